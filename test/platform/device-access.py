@@ -6,7 +6,7 @@ import unittest
 from unittest import mock
 
 sys.path.insert(0, sys.argv.pop(1))
-import device_access
+from computer import device_access
 from played import Played
 from wire import Later, Refusal
 
@@ -80,15 +80,17 @@ class OnMacOS(Played):
 
     def setUp(self):
         self.replace("sys.platform", "darwin")
-        import device_access_darwin as system
+        from computer.darwin import device_access as system
 
         self.sent, self.status = [], 0
-        self.replace("device_access_darwin.class_named", lambda name: name)
-        self.replace("device_access_darwin.text", lambda words: words)
-        self.replace("device_access_darwin.send", self.send)
-        self.replace("device_access_darwin.nothing_to_do", lambda: ctypes.c_int())
-        self.frameworks = self.replace("device_access_darwin.framework", mock.MagicMock())()
-        timer = self.replace("device_access_darwin.QtCore.QTimer", mock.MagicMock())
+        self.replace("computer.darwin.device_access.class_named", lambda name: name)
+        self.replace("computer.darwin.device_access.text", lambda words: words)
+        self.replace("computer.darwin.device_access.send", self.send)
+        self.replace("computer.darwin.device_access.nothing_to_do", lambda: ctypes.c_int())
+        self.frameworks = self.replace(
+            "computer.darwin.device_access.framework", mock.MagicMock()
+        )()
+        timer = self.replace("computer.darwin.device_access.QtCore.QTimer", mock.MagicMock())
         timer.singleShot.side_effect = lambda _, look: setattr(self, "look", look)
 
     def send(self, receiver, message, *values, answer=ctypes.c_void_p):

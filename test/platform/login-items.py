@@ -10,7 +10,7 @@ import unittest
 from unittest import mock
 
 sys.path.insert(0, sys.argv.pop(1))
-import login_items
+from computer import login_items
 
 HIDDEN = "--start-hidden"
 PATHS = ["C:\\My programs\\node.exe", "C:\\My programs\\main.js"]

@@ -11,7 +11,7 @@ import unittest
 from unittest import mock
 
 sys.path.insert(0, sys.argv.pop(1))
-import presence
+from computer import presence
 from played import Played
 
 
@@ -19,7 +19,7 @@ class Telling(Played):
     def setUp(self):
         self.told = []
         tell = lambda _, **args: self.told.append(args.get("what") or args["text"])
-        self.replace("presence.tell", tell)
+        self.replace("computer.presence.tell", tell)
 
 
 class OnWindows(Telling):
@@ -33,10 +33,10 @@ class OnWindows(Telling):
         self.windows.user32.CreateWindowExW.return_value = 7
         self.windows.user32.DefWindowProcW.return_value = 1
         self.power(mains=1)
-        import presence_win32
+        from computer.win32 import presence as system
 
-        self.system = presence_win32
-        self.replace("presence_win32.time.sleep", lambda _: None)
+        self.system = system
+        self.replace("computer.win32.presence.time.sleep", lambda _: None)
 
     def power(self, mains):
         def answer(status):
@@ -104,19 +104,19 @@ class OnMacOS(Telling):
 
     def setUp(self):
         super().setUp()
-        import presence_darwin
+        from computer.darwin import presence as system
 
-        self.system = presence_darwin
+        self.system = system
         self.sent = []
         self.library = mock.MagicMock()
         self.library.objc_allocateClassPair.return_value = 5
         self.library.sel_registerName.return_value = 6
-        self.replace("presence_darwin.objc", lambda: self.library)
-        self.replace("presence_darwin.class_named", lambda name: 4)
-        self.replace("presence_darwin.text", lambda words: words)
-        self.replace("presence_darwin.send", self.send)
-        self.replace("presence_darwin.QtCore.QTimer", mock.MagicMock())
-        self.frameworks = self.replace("presence_darwin.framework", mock.MagicMock())()
+        self.replace("computer.darwin.presence.objc", lambda: self.library)
+        self.replace("computer.darwin.presence.class_named", lambda name: 4)
+        self.replace("computer.darwin.presence.text", lambda words: words)
+        self.replace("computer.darwin.presence.send", self.send)
+        self.replace("computer.darwin.presence.QtCore.QTimer", mock.MagicMock())
+        self.frameworks = self.replace("computer.darwin.presence.framework", mock.MagicMock())()
 
     def send(self, receiver, message, *values, answer=None):
         self.sent.append((message, values))
@@ -135,7 +135,7 @@ class OnMacOS(Telling):
 
     def test_stays_awake_until_let_go(self):
         create = self.frameworks.IOPMAssertionCreateWithName
-        self.replace("presence_darwin.text", lambda words: 8)
+        self.replace("computer.darwin.presence.text", lambda words: 8)
         create.return_value = 0
         self.system.hold("display", "Kelvora")()
         self.frameworks.IOPMAssertionRelease.assert_called_once()
@@ -156,7 +156,7 @@ class OnWayland(Telling):
         self.addCleanup(patch.stop)
         self.door = socket.create_server(f"{folder.name}/wayland-1", family=socket.AF_UNIX)
         self.addCleanup(self.door.close)
-        import wayland_idle
+        from computer.linux import wayland_idle
 
         self.system = wayland_idle
 

@@ -37,8 +37,8 @@ class Icon:
 
 
 trays = {}
-with mock.patch.dict(sys.modules, trays=types.SimpleNamespace(Tray=Icon, trays=trays)):
-    import notifications_tray
+with mock.patch.dict(sys.modules, {"windows.trays": types.SimpleNamespace(Tray=Icon, trays=trays)}):
+    from computer import notifications_tray
 
 WORDS = {"silent": True, "urgency": "low", "stays": False, "buttons": [], "reply": None}
 

@@ -7,7 +7,9 @@ import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 const BUSY = `
 import runpy, sys, time
 sys.path.insert(0, sys.argv[1])
-import clipboard, flood_guard, wire
+import wire
+from computer import clipboard
+from limits import flood_guard
 readers = []
 def read_later():
     readers.append(wire.Later())

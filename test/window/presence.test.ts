@@ -9,7 +9,8 @@ import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 const STALLING = `
 import runpy, sys, time
 sys.path.insert(0, sys.argv[1])
-import mac, wire
+import wire
+from windows import mac
 wire.operation("app.badge")(lambda count: time.sleep(count))
 runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
 const [python, main = ''] = WINDOW_HOST.command;

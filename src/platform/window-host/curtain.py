@@ -9,7 +9,7 @@ import os
 import sys
 import threading
 
-from cocoa import tell_application
+from computer.darwin.cocoa import tell_application
 from own_input import take_input
 from qt import QtCore, QtGui, Signal
 

@@ -37,11 +37,11 @@ for name in (
 ):
     os.environ.pop(name, None)
 
-import page_questions
-import schemes
 import wire
-from processes import keep_large_apart
+from limits.processes import keep_large_apart
 from qt import QtCore, QtGui, QtWidgets
+from questions import alerts
+from sessions import schemes
 
 
 def main():
@@ -54,7 +54,7 @@ def main():
     attribute = QtCore.Qt.ApplicationAttribute.AA_DontCreateNativeWidgetSiblings
     QtCore.QCoreApplication.setAttribute(attribute)
     # All that needs no start options comes first: the main side prepares itself meanwhile.
-    page_questions.register()
+    alerts.register()
     application = Application(sys.argv[:1])
     application.setQuitOnLastWindowClosed(False)
     # An exception in one of Qt's callbacks would end the process otherwise.

@@ -2,36 +2,21 @@
 
 import sys
 
-import accent
-import clearing
-import clipboard
-import device_access
-import dialogs
-import displays
-import dragging
-import finding
-import flood_guard
-import folders
-import kept_keys
 import language
-import login_items
-import mac
-import menus
-import network
-import notifications
-import outside
-import pages
-import paper
-import pictures
-import presence
-import schemes
-import session_requests
-import sessions
-import taskbar
-import trays
-import views
-import windows
+from computer import accent, clipboard, device_access, displays, folders, login_items, network
+from computer import notifications, outside, presence
+from files import dragging, printing
+from keyboard import kept_keys
+from limits import flood_guard
+from pages import finding, pictures
+from pages.operations import destroy_page
+from pages.page import pages
 from qt import BINDING
+from questions import dialogs
+from sessions import clearing, requests, schemes, session
+from windows import mac, menus, taskbar, trays, views
+from windows.operations import delete_all, destroy as destroy_window
+from windows.window import windows
 from wire import end_at_once, operation, tell_fault
 
 
@@ -61,13 +46,13 @@ def attempt(begin, application):
 
 def end():
     flood_guard.end()
-    for window in list(windows.windows):
-        windows.destroy(window)
-    for page in list(pages.pages):
-        pages.destroy(page)
+    for window in list(windows):
+        destroy_window(window)
+    for page in list(pages.values()):
+        destroy_page(page)
     # Also those that still wait to be replaced: Python would take their parts away before them.
-    windows.delete_all()
-    are_closed = sessions.close_all()
+    delete_all()
+    are_closed = session.close_all()
     presence.end()
     if not are_closed:
         end_at_once()

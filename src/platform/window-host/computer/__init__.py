@@ -1,0 +1,1 @@
+"""What the person's computer is, has and does; its three systems each have a room of their own."""

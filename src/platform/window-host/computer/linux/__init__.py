@@ -1,0 +1,1 @@
+"""How Linux desktops are asked."""

@@ -1,0 +1,1 @@
+"""What goes from pages to the person's disk, printer and other programs, and back."""

@@ -1,0 +1,61 @@
+"""The files that a page asks the person for."""
+
+from files.dialog_folder import first_folder, remember
+from language import texts
+from qt import QtCore, QtWebEngineCore, QtWidgets
+from questions.labels import leave_room_for_words
+
+Dialog = QtWidgets.QFileDialog
+Mode = QtWebEngineCore.QWebEnginePage.FileSelectionMode
+FILES = {
+    Mode.FileSelectOpen: Dialog.FileMode.ExistingFile,
+    Mode.FileSelectOpenMultiple: Dialog.FileMode.ExistingFiles,
+    Mode.FileSelectUploadFolder: Dialog.FileMode.Directory,
+}
+# A page may name any number, and the dialog would lay them all out.
+MOST_KINDS = 100
+LONGEST_KIND = 100
+
+
+def choose_files(view, mode, kinds):
+    """
+    The engine wants the answer within this step. Its own dialog would keep the host from reading what
+    the main side orders meanwhile, so every window would be slow. Beside this one the person goes on
+    in the workspace, and can lock it.
+    """
+    dialog = Dialog(directory=first_folder())
+    view.adopt(dialog)
+    dialog.setFileMode(FILES.get(mode, Dialog.FileMode.ExistingFile))
+    patterns = patterns_of(kinds[:MOST_KINDS])
+    if patterns:
+        everything = QtCore.QCoreApplication.translate("QFileDialog", "All Files (*)")
+        # As Qt wants them, though the person sees the words alone.
+        dialog.setNameFilters([f"{texts['files']} ({' '.join(patterns)})", everything])
+        dialog.setOption(Dialog.Option.HideNameFilterDetails)
+    over = QtCore.QEventLoop()
+    dialog.finished.connect(over.quit)
+    leave_room_for_words(dialog)
+    dialog.show()
+    over.exec()
+    files = dialog.selectedFiles() if dialog.result() else []
+    if files:
+        remember(files[0])
+    dialog.deleteLater()
+    return files
+
+
+def patterns_of(kinds):
+    """Of endings such as `.pdf`, and of types such as `text/plain` or `image/*`."""
+    known = QtCore.QMimeDatabase().allMimeTypes()
+    found = []
+    for kind in kinds:
+        if len(kind) > LONGEST_KIND:
+            continue
+        if kind.startswith("."):
+            found.append(f"*{kind}")
+        else:
+            family, _, name = kind.partition("/")
+            for type in known:
+                if type.name() == kind or name == "*" and type.name().startswith(f"{family}/"):
+                    found += type.globPatterns()
+    return list(dict.fromkeys(found))

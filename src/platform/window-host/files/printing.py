@@ -1,0 +1,243 @@
+"""Pages on paper, and as PDF files."""
+
+import base64
+import json
+
+from many_bytes import in_parts
+from pages.page import Setting, pages
+from pages.scripts import APART
+from qt import QtCore, QtGui, QtPdf, QtPrintSupport, QtWidgets
+from questions.labels import leave_room_for_words
+from wire import Later, Refusal, operation
+
+Orientation = QtGui.QPageLayout.Orientation
+Unit = QtGui.QPageLayout.Unit
+# Many pages of text take their time; whoever wants to wait less long says so.
+PDF_SECONDS = 150
+MARGINS = QtCore.QMarginsF(10, 10, 10, 10)
+DOTS_PER_INCH = 300
+# A printer may have many more than a person sees.
+MOST_DOTS = QtCore.QSize(7000, 7000)
+KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
+
+# The engine has no words for what only a style can tell.
+STYLE = """{
+  globalThis.paper = new CSSStyleSheet();
+  paper.replaceSync(%s);
+  document.adoptedStyleSheets = [...document.adoptedStyleSheets, paper];
+}"""
+UNSTYLE = """{
+  document.adoptedStyleSheets = document.adoptedStyleSheets.filter(sheet => sheet !== paper);
+}"""
+
+# A PDF file is shown by a page of the engine's own, which it would print in place of the file. Read
+# once more, as the page itself would; mostly from the session's cache.
+READ_FILE = """(() => {
+  if (document.contentType !== 'application/pdf') return null;
+  const request = new XMLHttpRequest();
+  request.open('GET', location.href, false);
+  request.overrideMimeType('text/plain; charset=x-user-defined');
+  request.send();
+  const parts = request.responseText.match(/[^]{1,30000}/g) ?? [];
+  const bytes = part => String.fromCharCode(...Array.from(part, letter => letter.charCodeAt(0) & 255));
+  return btoa(parts.map(bytes).join(''));
+})()"""
+
+
+def dress(page, style):
+    page.runJavaScript(STYLE % json.dumps(style), APART)
+
+
+def undress(page):
+    if page.number in pages:  # Its end, too, ends the printing.
+        page.runJavaScript(UNSTYLE, APART)
+
+
+def style_of(scale, layout=None):
+    style = f"@media print {{ html {{ zoom: {scale} }} }}"
+    if layout is not None:
+        paper = layout.fullRect(Unit.Inch)
+        style += f"@page {{ size: {paper.width()}in {paper.height()}in !important }}"
+    return style
+
+
+def size_of(size):
+    if isinstance(size, str):
+        return QtGui.QPageSize(getattr(QtGui.QPageSize.PageSizeId, size))
+    inches = QtCore.QSizeF(size["width"], size["height"])
+    return QtGui.QPageSize(inches, QtGui.QPageSize.Unit.Inch)
+
+
+def make_pdf(entry, layout, ranges, style, backgrounds, made):
+    """Hands the file's bytes over; none when it cannot be made."""
+
+    def printed(data):
+        undress(entry)
+        made(data)
+
+    def begin():
+        may_print = entry.number in pages and entry.printing.can_begin()
+        if may_print:
+            entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
+            entry.printToPdf(printed, layout, ranges)
+            entry.printing.hold()
+        else:
+            printed(b"")
+        return may_print
+
+    def print_or_take(file):
+        if file:
+            made(QtCore.QByteArray(base64.b64decode(file)))
+        elif entry.number in pages and entry.printing.can_begin():
+            dress(entry, style)  # Once it stands still, newer engines would leave it as it is.
+            entry.printing.once_still(begin)
+        else:
+            made(b"")
+
+    if entry.token is None:
+        entry.runJavaScript(READ_FILE, APART, print_or_take)
+    else:
+        dress(entry, style)
+        begin()
+
+
+@operation("page.pdf")
+def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margins):
+    entry, later = pages[page], Later(seconds=PDF_SECONDS)
+    if not entry.printing.can_begin():
+        raise Refusal("failed", "the page is about to go or to show another document")
+    chosen = QtGui.QPageRanges.fromString(ranges)
+    if ranges.strip() and chosen.isEmpty():
+        raise Refusal("failed", "these are no pages to print")
+    orientation = Orientation.Landscape if landscape else Orientation.Portrait
+    edges = QtCore.QMarginsF(*(margins[side] for side in ("left", "top", "right", "bottom")))
+    layout = QtGui.QPageLayout(size_of(size), orientation, edges, Unit.Inch)
+
+    def made(data):
+        if len(data):
+            later.answer(in_parts(bytes(data)))
+        else:
+            later.refuse("failed", "the page could not be printed")
+
+    style = style_of(scale, None if ownSize else layout)
+    make_pdf(entry, layout, chosen, style, backgrounds, made)
+    entry.printing.later = later
+    return later
+
+
+@operation("page.print")
+def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
+    entry = pages[page]
+    known = QtPrintSupport.QPrinterInfo
+    chosen = known.defaultPrinter() if printer is None else known.printerInfo(printer)
+    if chosen.isNull() and (silent or printer is not None):
+        return "no-printer"
+    later = Later()
+    device = QtPrintSupport.QPrinter(chosen)
+    device.setResolution(DOTS_PER_INCH)
+    device.setPageMargins(MARGINS, Unit.Millimeter)
+    device.setPageOrientation(Orientation.Landscape if landscape else Orientation.Portrait)
+    if colour is not None:
+        modes = QtPrintSupport.QPrinter.ColorMode
+        device.setColorMode(modes.Color if colour else modes.GrayScale)
+
+    def begin():
+        if not entry.printing.can_begin():
+            later.answer("failed")
+            return
+        layout, ranges = device.pageLayout(), device.pageRanges()
+
+        def made(data):
+            if takes_file(device):
+                later.answer("printed" if write_file(device.outputFileName(), data) else "failed")
+            else:
+                Sheets(data, device, later)
+
+        make_pdf(entry, layout, ranges, style_of(scale, layout), backgrounds, made)
+        entry.printing.later = later
+
+    if silent:
+        begin()
+        return later
+    # Goes when the page goes out of sight.
+    dialog = QtPrintSupport.QPrintDialog(device)
+    entry.view.adopt(dialog)
+    leave_room_for_words(dialog)
+    dialog.accepted.connect(begin)
+    dialog.rejected.connect(lambda: later.answer("cancelled"))
+    dialog.finished.connect(dialog.deleteLater)
+    # Its own takes only a slot, in one Qt binding.
+    QtWidgets.QDialog.open(dialog)
+    return later
+
+
+def takes_file(device):
+    """The engine's own file has its text and is small. It has each page once, as the page shows it."""
+    known = QtPrintSupport.QPrinter
+    return (
+        device.outputFormat() == known.OutputFormat.PdfFormat
+        and device.copyCount() == 1
+        and device.pageOrder() == known.PageOrder.FirstPageFirst
+        and device.colorMode() == known.ColorMode.Color
+    )
+
+
+def write_file(path, data):
+    file = QtCore.QSaveFile(path)
+    is_whole = len(data) > 0 and file.open(QtCore.QIODevice.OpenModeFlag.WriteOnly)
+    return is_whole and file.write(data) == len(data) and file.commit()
+
+
+def order_of(count, device):
+    """Which page each sheet shows, as the person chose it; many a printer copies by itself."""
+    order = range(count)
+    if device.pageOrder() == QtPrintSupport.QPrinter.PageOrder.LastPageFirst:
+        order = reversed(order)
+    copies = 1 if device.supportsMultipleCopies() else device.copyCount()
+    if device.collateCopies():
+        return list(order) * copies
+    return [page for page in order for _ in range(copies)]
+
+
+class Sheets(QtCore.QObject):
+    """A PDF on its way to a printer. The engine's own way leaves no margins and cuts off the edges."""
+
+    def __init__(self, data, device, later):
+        super().__init__(QtCore.QCoreApplication.instance())
+        self.device, self.later = device, later
+        self.data = QtCore.QBuffer(self)
+        self.data.setData(data)
+        self.data.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
+        self.pdf = QtPdf.QPdfDocument(self)
+        self.pdf.load(self.data)
+        self.order = order_of(self.pdf.pageCount(), device)
+        # The file has its margins already.
+        device.setFullPage(True)
+        self.painter = QtGui.QPainter()
+        if self.order and self.painter.begin(device):
+            self.draw(0)
+        else:
+            self.end("failed")
+
+    def draw(self, sheet):
+        """One at a time: the windows go on meanwhile."""
+        if sheet > 0:
+            self.device.newPage()
+        paper = self.device.paperRect(QtPrintSupport.QPrinter.Unit.DevicePixel).toRect()
+        size = paper.size().scaled(paper.size().boundedTo(MOST_DOTS), KEEP_ASPECT)
+        picture = self.pdf.render(self.order[sheet], size)
+        # A printer would see the edges of what lies on no ground.
+        ground = QtGui.QImage(size, QtGui.QImage.Format.Format_RGB32)
+        ground.fill(QtCore.Qt.GlobalColor.white)
+        painter = QtGui.QPainter(ground)
+        painter.drawImage(0, 0, picture)
+        painter.end()
+        self.painter.drawImage(paper, ground)
+        if sheet + 1 < len(self.order):
+            QtCore.QTimer.singleShot(0, lambda: self.draw(sheet + 1))
+        else:
+            self.end("printed" if self.painter.end() else "failed")
+
+    def end(self, outcome):
+        self.later.answer(outcome)
+        self.deleteLater()

@@ -1,0 +1,1 @@
+"""Keys on their way to a page, and those that it leaves."""

@@ -1,0 +1,1 @@
+"""A page: how it is seen, what it may do and what it is told."""

@@ -1,0 +1,199 @@
+"""What the main side does with pages."""
+
+import functools
+
+from addresses import text_of
+from files import page_printing
+from limits import flood_guard
+from limits.processes import give_back_memory
+from pages import date_fields
+from pages.kept_histories import keep, resume
+from pages.page import Action, Page, Setting, pages
+from pages.scripts import APART, PAGE
+from qt import QtCore, QtGui, QtWebEngineCore
+from questions import leaving
+from questions.alerts import let_ask
+from sessions.session import sessions
+from windows.full_screen import FullScreen
+from wire import Later, operation, tell
+
+INVALID_ADDRESS = -300
+
+
+def destroy_page(page):
+    del pages[page.number]
+    page.leaving.end()
+    page.printing.end()
+    page.downloads.end(False)
+    page.sharing.end()
+    page.view.hide()
+    page.session.pages.discard(page)
+    page.session.going.add(page)
+    if page.printing.held is not None or page.sharing.is_in_step():
+        page.view.setParent(None)  # Its window does not wait.
+    delete = lambda: page.sharing.once_over(lambda: delete_page(page))
+    page.printing.once_free(delete, waits=False)
+
+
+def delete_page(page):
+    page.session.going.discard(page)
+    # The page first: a view that goes before it would take it along.
+    page.deleteLater()
+    page.view.deleteLater()
+    give_back_memory()
+
+
+@operation("page.create")
+def create(page, session, scripts, token, background, mediaNeedsGesture):
+    made = pages[page] = Page(page, sessions[session], token)
+    made.settings().setAttribute(Setting.PlaybackRequiresUserGesture, mediaNeedsGesture)
+    made.setBackgroundColor(QtGui.QColor(background))
+    # The only one that the engine has shows PDF files.
+    made.settings().setAttribute(Setting.PluginsEnabled, True)
+    if scripts:
+        made.bridge.open(scripts)
+    else:
+        let_ask(made)
+        leaving.prepare(made)
+        date_fields.prepare(made)
+        page_printing.prepare(made)
+        FullScreen(made)
+        flood_guard.watch()
+        # It may open a window for what the person does, but none by itself.
+        made.settings().setAttribute(Setting.JavascriptCanOpenWindows, False)
+
+
+@operation("page.load")
+def load(page, load, url, headers, resumes=None):
+    address = QtCore.QUrl(url)
+    if not address.isValid():
+        tell("page.failed", page=page, code=INVALID_ADDRESS, url=url)
+        return
+    request = QtWebEngineCore.QWebEngineHttpRequest(address)
+    for name, value in headers.items():
+        request.setHeader(name.encode(), value.encode())
+    entry = pages[page]
+    if address.scheme() != "file":
+        entry.session.greet()
+
+    def begin():
+        entry.asked_load, entry.asked_address = load, address
+        if resumes is None or not resume(entry, resumes, url):
+            entry.leaving.send(lambda: entry.load(request))
+
+    entry.printing.once_free(begin)
+
+
+@operation("page.go")
+def go(page, to):
+    entry = pages[page]
+    if to == "stop":
+        entry.printing.once_free(lambda: stop(entry))
+    else:
+        entry.printing.once_free(lambda: entry.leaving.send(way_to(entry, to)))
+
+
+def stop(entry):
+    entry.triggerAction(Action.Stop)
+    entry.end_asked_load(False)
+
+
+def way_to(entry, to):
+    """
+    It is gone again when the page has asked to stay, and the engine counts by then from where it was to
+    lead: so the first look holds. The engine ends where it is sent to a place that there is not.
+    """
+    history = entry.history()
+    items = {"back": history.backItem, "forward": history.forwardItem}
+    look = functools.cache(items.get(to, history.currentItem))
+
+    def move():
+        item = look()
+        if entry.lifecycleState() == Page.LifecycleState.Discarded:
+            entry.load(item.url())  # It has fallen: its history leads nowhere any more.
+        elif to not in items:
+            entry.own_move = entry.url()
+            entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)
+        elif item.isValid():
+            entry.own_move = item.url()
+            history.goToItem(item)
+
+    return move
+
+
+@operation("page.download")
+def download(page, url):
+    entry, address = pages[page], QtCore.QUrl(url)
+    entry.downloads.free += 1
+    entry.session.files.note(text_of(address), text_of(entry.url()))
+    entry.download(address)
+
+
+@operation("page.say")
+def say(page, text):
+    pages[page].bridge.said.emit(text)
+
+
+@operation("page.run")
+def run(page, script, apart=False):
+    later = Later(seconds=30)
+    answer = lambda value: later.answer(value if isinstance(value, str) else None)
+    pages[page].runJavaScript(script, APART if apart else PAGE, answer)
+    return later
+
+
+@operation("page.set")
+def set_page(page, zoom=None, muted=None, throttled=None, asksKeys=None):
+    entry = pages[page]
+    if zoom is not None:
+        entry.zoom = zoom
+        entry.setZoomFactor(zoom)
+    if muted is not None:
+        entry.setAudioMuted(muted)
+    if throttled is not None:
+        entry.view.throttle(throttled)
+    if asksKeys is not None:
+        entry.view.ask_keys(asksKeys)
+
+
+@operation("page.correct")
+def correct(page, word):
+    pages[page].replaceMisspelledWord(word)
+
+
+@operation("page.focus")
+def focus(page):
+    pages[page].view.take_keyboard()
+
+
+@operation("page.end-process")
+def end_process(page):
+    entry = pages[page]
+    entry.printing.once_free(entry.end_process, waits=False)
+
+
+@operation("page.permit")
+def permit(page, request, granted):
+    pages[page].permissions.answer(request, granted)
+
+
+@operation("page.share-screen")
+def share_screen(page, request, screen, sound):
+    pages[page].sharing.answer(request, screen, sound)
+
+
+@operation("page.ask-to-close")
+def ask_to_close(page, mustAnswer):
+    return pages[page].leaving.ask_to_close(mustAnswer)
+
+
+@operation("page.ask-to-leave")
+def ask_to_leave(page, unattended):
+    return pages[page].leaving.ask_to_leave(unattended)
+
+
+@operation("page.destroy")
+def destroy(page, keptAs=None):
+    if keptAs is not None:
+        keep(pages[page], keptAs)
+    destroy_page(pages[page])

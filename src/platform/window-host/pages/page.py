@@ -1,0 +1,368 @@
+"""One page: what it may do, and what it tells."""
+
+from addresses import host_of, origin_of, text_of
+from files.choosing import choose_files
+from files.page_printing import PagePrinting
+from limits.allowances import LONGEST_ADDRESS, Allowance, is_too_long
+from limits.processes import KILL, beginning_of, bound_memory, give_back_memory, send_signal
+from limits.pulse import Pulse
+from pages.bridge import Bridge
+from pages.clipboard import PageClipboard
+from pages.permissions import PagePermissions
+from pages.screen_sharing import ScreenSharing
+from pages.view import View
+from qt import QtCore, QtWebEngineCore, soon
+from questions.downloads import PageDownloads
+from questions.leaving import PageLeaving
+from questions.logins import PageLogins
+from wire import Numbered, ask, catch_up, tell
+
+WebPage = QtWebEngineCore.QWebEnginePage
+Action = WebPage.WebAction
+# A link that the person opened by the middle button, or with Ctrl.
+BEHIND = QtWebEngineCore.QWebEngineNewWindowRequest.DestinationType.InNewBackgroundTab
+Termination = WebPage.RenderProcessTerminationStatus
+Loading = QtWebEngineCore.QWebEngineLoadingInfo.LoadStatus
+Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
+Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
+
+# A before-unload that asks to stay comes like a `confirm` of the page's own, with these words.
+STAY_QUESTION = "Are you sure you want to leave this page? Changes that you made may not be saved."
+# Titles that are told at once, in so long a time: a page may change its own without an end, and
+# nothing else would be heard any more.
+MOST_TITLES, TITLES_MS = 10, 100
+CANCELLED = -3
+# What our own rules have refused: newer engines say it as of a file that may not be read.
+BLOCKED, DENIED = -20, -10
+
+REASONS = {
+    Termination.NormalTerminationStatus: "clean-exit",
+    Termination.KilledTerminationStatus: "killed",
+}
+
+pages = Numbered()
+
+
+class Page(WebPage):
+    def __init__(self, number, session, token):
+        super().__init__(session.profile, QtCore.QCoreApplication.instance())
+        self.number = number
+        self.session = session
+        self.token = token
+        self.view = View(self)
+        self.zoom = 1.0
+        self.bridge = Bridge(self)
+        self.permissions = PagePermissions(self)
+        self.sharing = ScreenSharing(self)
+        self.clipboard = PageClipboard(self)
+        self.logins = PageLogins(self)
+        self.leaving = PageLeaving(self)
+        self.downloads = PageDownloads(self)
+        self.printing = PagePrinting(self)
+        self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
+        # Its process was ended, and the engine may not know it yet.
+        self.is_ending = False
+        # Its process went, and no document has come since: the engine would end where it prints that.
+        self.is_empty = False
+        # How it went, until the page is as good as new.
+        self.loss = None
+        self.had_keyboard = False
+        # The number and the address of a `page.load` that has not begun.
+        self.asked_load = None
+        self.asked_address = QtCore.QUrl()
+        # The address to which the last one has led since.
+        self.own_load = None
+        # The person has led the main frame where it goes, however often it is sent on from there.
+        self.led_by_person = False
+        # Where the main side last sent it by its history or a reload.
+        self.own_move = None
+        # Where the main frame went last, and any frame inside it: a redirect comes from there.
+        self.sent_to = {True: "", False: ""}
+        # What it shows is the answer to what a form has sent.
+        self.answers_form = False
+        # Without being asked, a page can give itself an address of any length.
+        self.has_long_way = False
+        # The address that the main frame is loading.
+        self.loading = None
+        self.committed = False
+        # The number of the last one in the page, and whether it goes by the letters' case.
+        self.search = None
+        session.pages.add(self)
+        for setting in (Setting.ErrorPageEnabled, Setting.AutoLoadIconsForPage):
+            self.settings().setAttribute(setting, False)
+        # Of all its frames.
+        self.moves = Allowance(at_once=100, a_second=20)
+        self.told_titles = [""]
+        self.title_rest = QtCore.QTimer(self, singleShot=True, interval=TITLES_MS)
+        self.title_rest.timeout.connect(self._tell_last_title)
+        self._listen()
+
+    def _listen(self):
+        self.navigationRequested.connect(self._may_navigate)
+        self.loadingChanged.connect(self._loading_changed)
+        self.urlChanged.connect(self._address_changed)
+        self.titleChanged.connect(lambda _: self._tell_title())
+        self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
+        self.newWindowRequested.connect(self._wants_window)
+        self.certificateError.connect(self._judge_certificate)
+        self.proxyAuthenticationRequired.connect(self.session.log_in)
+        self.windowCloseRequested.connect(self._closes)
+        self.printRequested.connect(self._wants_print)
+        self.renderProcessTerminated.connect(self._gone)
+
+    def _tell(self, event, **args):
+        tell(event, page=self.number, **args)
+
+    def _tell_title(self):
+        title = self.title()
+        if title != self.told_titles[-1] and len(self.told_titles) <= MOST_TITLES:
+            self.told_titles.append(title)
+            self._tell("page.title", title=title)
+            if not self.title_rest.isActive():
+                self.title_rest.start()
+
+    def _tell_last_title(self):
+        del self.told_titles[:-1]
+        self._tell_title()
+
+    def show_if_seen(self):
+        self.setVisible(self.view.isVisible() or not self.view.throttled)
+
+    def end_process(self):
+        process = self.renderProcessPid()
+        self.is_ending |= process > 0
+        send_signal(process, KILL)
+
+    def fall(self):
+        """With its process goes what the engine has still to hear of it. It can load again."""
+        self.end_process()
+        self.sharing.end()
+        self.setVisible(False)  # Else the engine keeps it.
+        self.setLifecycleState(WebPage.LifecycleState.Discarded)
+        give_back_memory()
+        self._gone(Termination.KilledTerminationStatus, int(KILL))
+
+    def is_leaving_document(self):
+        return self.loading is not None and not self.committed
+
+    def _may_navigate(self, request):
+        """Comes before the load begins, and again for every redirect of it."""
+        url, main = request.url(), request.isMainFrame()
+        if self.loss:  # What stood there would load by itself.
+            request.reject()
+            return
+        if main and self.printing.holds_page():
+            request.reject()
+            return
+        kind = request.navigationType()
+        # A page that reloads or replaces itself comes as a redirect too, but only once it is there.
+        redirect = kind == Navigation.RedirectNavigation and (
+            not main or self.is_leaving_document()
+        )
+        own = main and not redirect and (url == self.own_move or kind == Navigation.TypedNavigation)
+        if main and not redirect:
+            self.own_move = None
+            self.led_by_person = own or self.view.gestures.is_recent()
+            self.downloads.go(own)
+        may_go = own or self._may_go(url, main, self.sent_to[main] if redirect else None)
+        if not self.leaving.may_set_out(request, own, may_go):
+            if own:
+                self.end_asked_load(False)
+            request.reject()
+            return
+        self.sent_to[main] = text_of(url)
+        self.clipboard.follow(url, main)
+        if main:
+            self.answers_form = kind == Navigation.FormSubmittedNavigation
+        if main and redirect:
+            self.own_load = url if self.own_load else None
+        elif main:
+            self.own_load = url if own else None
+            self._begin(text_of(url))
+
+    def _may_go(self, url, main, redirected_from):
+        address = text_of(url)
+        if self.token is None and (not self.moves.suffices() or is_too_long(address)):
+            return False
+        return ask(
+            "page.navigate",
+            page=self.number,
+            url=address,
+            mainFrame=main,
+            redirectedFrom=redirected_from,
+            byPerson=main and self.led_by_person
+            if url.scheme() == "https"
+            else self.view.gestures.take(),
+        )
+
+    def end_asked_load(self, is_there):
+        """It begins no other document."""
+        load, self.asked_load = self.asked_load, None
+        if load is not None:
+            self._tell("page.load-ended", load=load, isThere=is_there)
+
+    def _begin(self, url):
+        if self.loading is not None:
+            self._tell("page.failed", code=CANCELLED, url=self.loading)
+        load, self.asked_load = self.asked_load, None
+        self.loading, self.committed = url, False
+        self.logins.begin()
+        self.leaving.end()
+        self._tell("page.started", url=url, load=load)
+
+    def _loading_changed(self, info):
+        url = text_of(info.url())
+        if self.loss:
+            if info.status() != Loading.LoadStartedStatus:
+                self._tell_loss()
+            return
+        if info.status() == Loading.LoadStartedStatus:
+            if info.url().scheme() == "about":
+                self._begin(url)  # These begin without having been asked for.
+            return
+        code = info.errorCode()
+        if code == DENIED and not info.url().isLocalFile():
+            code = BLOCKED
+        if code < 0:
+            self._tell("page.failed", code=code, word=info.errorString(), url=url)
+        else:
+            if not self.committed:
+                self._went(url)  # The same address again changes no address.
+            self._tell("page.finished")
+        self.loading, self.own_load = None, None
+
+    def _address_changed(self, url):
+        address = text_of(url)
+        self.has_long_way |= is_too_long(address)
+        self._went(address[:LONGEST_ADDRESS])
+
+    def _went(self, url):
+        in_place = self.loading is None or self.committed
+        asked = self.asked_address
+        if in_place and asked.hasFragment() and asked.fragment() == QtCore.QUrl(url).fragment():
+            self.end_asked_load(True)
+        self.committed, self.is_empty = True, False
+        self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
+        history = self.history()
+        self._tell(
+            "page.went",
+            url=url,
+            inPlace=in_place,
+            canGoBack=history.canGoBack(),
+            canGoForward=history.canGoForward(),
+        )
+        if not in_place:
+            self.downloads.begin()
+            self.view.gestures.forget()
+            self.clipboard.ask()
+            self.pulse.begin()
+            if self.token is None:
+                process = self.renderProcessPid()
+                bound_memory(process)
+                self.session.processes[process] = beginning_of(process)
+
+    def _wants_window(self, request):
+        """The engine gives it to a page only within this step."""
+        by_person, address = self.view.gestures.take(), text_of(request.requestedUrl())
+        # The engine takes a page that presses its own links, as if with Ctrl, for the person.
+        if self.token is None and (not by_person or is_too_long(address)):
+            return
+        made = ask(
+            "page.window",
+            page=self.number,
+            url=address,
+            byPerson=by_person,
+            behind=request.destination() == BEHIND or not self.view.is_used(),
+        )
+        if made is not None:
+            catch_up(lambda: made in pages)
+            # The engine makes the settings of such a page only with a load from here, and ends where its
+            # opener writes into it before. What the opener itself loads there takes the place of this.
+            pages[made].load(QtCore.QUrl("about:blank"))
+            request.openIn(pages[made])
+            if request.requestedUrl().scheme() in ("", "about", "javascript"):
+                pages[made].triggerAction(Action.Stop)
+
+    def _closes(self):
+        """It lets go, or wants to by itself, as a popup may."""
+        window = self.view.window()
+        if self.leaving.closing:
+            self.leaving.end_closing(True)
+        elif window is not self.view and self.view is window.page.view:
+            window.close()
+
+    def _wants_print(self):
+        if self.printing.may_ask():
+            self._tell("page.wants-print")
+
+    def _judge_certificate(self, error):
+        chain = error.certificateChain()
+        certificate = bytes(chain[0].toPem()).decode() if chain else ""
+        trusted = ask(
+            "session.certificate",
+            session=self.session.number,
+            host=host_of(error.url()),
+            certificate=certificate,
+        )
+        if trusted:
+            error.acceptCertificate()
+            return
+        error.rejectCertificate()
+        url = text_of(error.url())
+        self._tell("page.certificate-refused", url=url, text=error.description())
+
+    def _gone(self, status, code):
+        self.is_ending, self.is_empty = False, True
+        self.leaving.end()
+        self.printing.end()
+        self.printing.free()
+        self.pulse.end()
+        self.sharing.end()
+        self.loss = {"reason": REASONS.get(status, "crashed"), "code": code}
+        if self.token is None:
+            self._tell_loss()
+        else:
+            self.had_keyboard = self.view.has_keyboard()
+            QtCore.QTimer.singleShot(0, lambda: self.sharing.once_over(self._renew))
+
+    def _renew(self):
+        """The engine would load it again in the frame whose process went, and then take a later page
+        for that frame: the scripts of its bridge would go nowhere."""
+        muted, self.loading = self.isAudioMuted(), None
+        self.setVisible(False)  # Else the engine keeps it.
+        self.setLifecycleState(WebPage.LifecycleState.Discarded)
+        self.setLifecycleState(WebPage.LifecycleState.Active)
+        self.triggerAction(Action.Stop)
+        self.setAudioMuted(muted)
+        self.show_if_seen()
+        if self.had_keyboard:
+            self.view.setFocus()
+        # Where nothing stood yet, nothing is stopped.
+        soon(self._tell_loss, 1000)
+
+    def _tell_loss(self):
+        loss, self.loss = self.loss, None
+        if loss:
+            self._tell("page.gone", **loss)
+
+    def javaScriptConsoleMessage(self, _level, message, line, source):
+        if self.token is not None:  # A page from outside could hold up the others with it.
+            self._tell("page.console", text=message, source=source, line=line)
+
+    def chooseFiles(self, mode, old, accepted):
+        """For a page out of sight, or below a card, nobody chooses: see how its view hides."""
+        return choose_files(self.view, mode, accepted) if self.view.is_used() else []
+
+    def javaScriptAlert(self, origin, message):
+        """Nothing, and no to the next two: every page would stand still. See `alerts`."""
+
+    def javaScriptConfirm(self, origin, message):
+        return message == STAY_QUESTION and (
+            ask("page.leave", page=self.number) or self.leaving.hear()
+        )
+
+    def javaScriptPrompt(self, origin, message, default):
+        if self.token is not None and message == self.token:
+            text = ask("page.read", page=self.number, origin=origin_of(origin), text=default)
+            return text is not None, text or ""
+        return False, ""

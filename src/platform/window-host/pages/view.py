@@ -1,0 +1,182 @@
+"""Where a page is seen."""
+
+from addresses import text_of
+from files.dragged_data import drop_named_files
+from keyboard.keys import KeyFilter
+from keyboard.pdf_reading import PdfReading
+from limits.allowances import MOST_LETTERS, MOST_SELECTED
+from pages.gestures import Gestures
+from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets, soon
+from questions.above_page import AbovePage
+from wire import tell
+
+Reason = QtCore.Qt.FocusReason
+Type = QtCore.QEvent.Type
+# Of a window whose page paints already, though it stands on no screen yet.
+UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
+
+Edit = QtWebEngineCore.QWebEngineContextMenuRequest.EditFlag
+EDITS = {
+    "cut": Edit.CanCut,
+    "copy": Edit.CanCopy,
+    "paste": Edit.CanPaste,
+    "select-all": Edit.CanSelectAll,
+}
+
+
+def is_on_screen(widget):
+    """Though other windows may cover it."""
+    return widget.isVisible() and not widget.window().testAttribute(UNSEEN)
+
+
+class View(QtWebEngineWidgets.QWebEngineView):
+    """In a window, or as a view above its page."""
+
+    def __init__(self, page):
+        super().__init__()
+        self.gestures = Gestures()
+        self.pdf_reading = PdfReading(page)
+        # It had the keyboard when the engine last made a new part.
+        self.loses_keyboard = False
+        self.setPage(page)
+        self.is_wanted = True
+        self.throttled = True
+        self.keys = None
+        # Where it stands when it does not fill its window.
+        self.placed = QtCore.QRect()
+
+    def ask_keys(self, on):
+        parts = self.findChildren(QtWidgets.QWidget)
+        if self.keys is not None:
+            for part in parts:
+                part.removeEventFilter(self.keys)
+        self.keys = KeyFilter(self.page()) if on else None
+        if on:
+            for part in parts:
+                part.installEventFilter(self.keys)
+
+    def event(self, event):
+        """Qt would lay out whatever a page has written as its tip."""
+        if event.type() == Type.ToolTipChange and len(self.toolTip()) > MOST_LETTERS:
+            self.setToolTip(self.toolTip()[:MOST_LETTERS])
+        return super().event(event)
+
+    def childEvent(self, event):
+        if event.added():
+            self.loses_keyboard = self.has_keyboard()
+        elif event.removed():
+            # The part of the site before takes it along, unless the person is elsewhere by now.
+            # Not within this step: the next part is still to come.
+            soon(self._take_keyboard_back)
+        elif event.polished():
+            # Never sooner: one of ours is not wholly made yet when it is added.
+            self._take_in(event.child())
+
+    def adopt(self, dialog):
+        """PySide6 would end by one that has this parent, and so comes to `childEvent`, half made."""
+        dialog.setParent(self, dialog.windowFlags())
+        self._take_in(dialog)
+
+    def _take_in(self, part):
+        """The engine makes a new part, which hears the keys, with every new site."""
+        part.installEventFilter(self.gestures)
+        part.installEventFilter(self.pdf_reading)
+        if self.keys is not None:
+            part.installEventFilter(self.keys)
+        if isinstance(part, QtWidgets.QDialog):
+            # For a colour or a file: a page could ask for any number at once.
+            is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
+            is_for_colour = isinstance(part, QtWidgets.QColorDialog)
+            if is_asking or (is_for_colour and not self.is_used()):
+                part.setAttribute(QtCore.Qt.WidgetAttribute.WA_ShowWithoutActivating)
+                soon(part.reject)
+            elif is_for_colour:
+                # Nobody waits for it, as the engine does for files: the workspace goes on beside it.
+                part.setWindowModality(QtCore.Qt.WindowModality.NonModal)
+
+    def focusNextPrevChild(self, is_next):
+        """The page has no further stop. Where nothing else takes the keyboard, it begins again there."""
+        part = self.window().focusWidget()
+        if part is not None and not part.isVisible():
+            return (
+                False  # Nobody pressed Tab: the site before goes, and the next one takes its place.
+            )
+        has_next = super().focusNextPrevChild(is_next)
+        if part is not None and self.window().focusWidget() == part:
+            part.clearFocus()
+            part.setFocus(Reason.TabFocusReason if is_next else Reason.BacktabFocusReason)
+        return has_next
+
+    def _take_keyboard_back(self):
+        if self.loses_keyboard and self.window().focusWidget() is None:
+            self.setFocus()
+
+    def place(self, bounds):
+        self.placed = bounds
+        window = self.window()
+        if window is self or window.filled_by is not self:
+            self.setGeometry(bounds)
+
+    def take_keyboard(self):
+        """For the page, or for what is asked above it."""
+        asked = [other for other in self.findChildren(AbovePage) if not other.isHidden()]
+        (asked[-1].first if asked else self).setFocus()
+
+    def show_if_wanted(self):
+        """In its window, which may not be shown yet."""
+        self.setVisible(self.is_wanted)
+        self.page().setVisible(self.is_wanted or not self.throttled)
+
+    def has_keyboard(self):
+        """In its window. Before its first page the engine has no part in it to take the keys."""
+        focus = self.window().focusWidget()
+        return focus is self or self.isAncestorOf(focus)
+
+    def is_used(self):
+        """Else what the page brings up would take the keys that the person presses elsewhere."""
+        return self.isVisible() and self.isEnabled() and self.has_keyboard()
+
+    def setVisible(self, visible):
+        """Whoever worked in a view goes on where the window's page was: Qt would begin it anew."""
+        window = self.window()
+        if not visible and window is not self and self.has_keyboard():
+            window.page.view.setFocus()
+        super().setVisible(visible)
+
+    def hideEvent(self, event):
+        if not event.spontaneous():  # As when its window is minimized.
+            # The files that the page has asked for: nobody would know any more who wants them, and
+            # a page that goes while it waits for them would take the whole program along.
+            for dialog in self.findChildren(QtWidgets.QDialog):
+                dialog.reject()
+        if self.throttled:
+            super().hideEvent(event)
+        else:  # Qt would hide the page for a moment, and it would stop what it plays.
+            QtWidgets.QWidget.hideEvent(self, event)
+
+    def throttle(self, on):
+        self.throttled = on
+        self.page().show_if_seen()
+
+    def dragEnterEvent(self, event):
+        if isinstance(event.source(), View):  # Else it comes from another program, or from ours.
+            drop_named_files(event.mimeData())
+        if event.mimeData().hasUrls() and not event.mimeData().urls():
+            event.ignore()  # The engine would end at a list of none.
+        else:
+            super().dragEnterEvent(event)
+
+    def contextMenuEvent(self, event):
+        request = self.lastContextMenuRequest()
+        self.window().menu_place = event.globalPos()
+        tell(
+            "page.context-menu",
+            page=self.page().number,
+            x=event.pos().x(),
+            y=event.pos().y(),
+            selection=request.selectedText()[:MOST_SELECTED],
+            editable=request.isContentEditable(),
+            edits=[name for name, flag in EDITS.items() if flag in request.editFlags()],
+            link=text_of(request.linkUrl()),
+            suggestions=request.spellCheckerSuggestions(),
+        )

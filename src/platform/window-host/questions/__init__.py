@@ -1,0 +1,1 @@
+"""What the person is asked: in the name of a site above its page, or in boxes of their own."""

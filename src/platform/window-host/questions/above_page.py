@@ -1,0 +1,158 @@
+"""What the person is asked above a page, in the name of a site."""
+
+from keyboard.keys import tell_unused
+from qt import QtCore, QtGui, QtWidgets
+from questions.labels import begin_at_start
+from questions.look import BUTTONS
+
+Buttons = QtWidgets.QDialogButtonBox
+Button = Buttons.StandardButton
+Alignment = QtCore.Qt.AlignmentFlag
+ENTER = (QtCore.Qt.Key.Key_Return, QtCore.Qt.Key.Key_Enter)
+AGREEING = (Buttons.ButtonRole.AcceptRole, Buttons.ButtonRole.YesRole)
+
+LOOK = """
+#shade { background: rgba(34, 37, 43, 0.3); }
+#box { background: #ffffff; border-radius: 14px; }
+#box QLabel, #box QScrollArea, #box QScrollArea > * { background: #ffffff; color: #22252b; }
+#box QLabel, QLineEdit { font-size: 15px; }
+QLineEdit {
+  padding: 8px; border: 1px solid #6a6e78; border-radius: 8px; background: #ffffff; color: #22252b;
+}
+QLineEdit:focus { border: 2px solid #2f5fd0; padding: 7px; }
+"""
+
+# A press that comes sooner was meant for the page, which may have chosen the moment.
+SOONEST_ANSWER_MS = 500
+PRESSES = (
+    QtCore.QEvent.Type.MouseButtonPress,
+    QtCore.QEvent.Type.MouseButtonDblClick,
+    QtCore.QEvent.Type.TouchBegin,
+    QtCore.QEvent.Type.KeyPress,
+    QtCore.QEvent.Type.Shortcut,
+)
+
+
+class Asker(QtCore.QObject):
+    """Has at most one question open above its page."""
+
+    def __init__(self, page):
+        super().__init__(page)
+        self.page = page
+        self.question = None
+
+    def end_question(self):
+        if self.question is not None:
+            self.question.leave()
+            self.question.deleteLater()
+            self.question = None
+
+
+class AbovePage(QtWidgets.QWidget):
+    """Covers the view, so that no click waits for the page."""
+
+    def __init__(self, view):
+        super().__init__(view)
+        self.setObjectName("shade")
+        self.setAttribute(QtCore.Qt.WidgetAttribute.WA_StyledBackground)
+        self.setStyleSheet(LOOK + BUTTONS)
+        # What gets the keyboard.
+        self.first = None
+        view.installEventFilter(self)
+
+    def ask(self, site, parts, buttons, first):
+        self.first = first
+        buttons.rejected.connect(self.refuse)
+        unread = Unread(self)
+        for button in buttons.buttons():
+            button.setIcon(QtGui.QIcon())
+            if buttons.buttonRole(button) in AGREEING:
+                button.installEventFilter(unread)
+        main = first if first in buttons.buttons() else buttons.button(Button.Ok)
+        main.setProperty("main", True)
+        box = QtWidgets.QFrame(self, objectName="box")
+        inside = QtWidgets.QVBoxLayout(box)
+        inside.setContentsMargins(24, 20, 24, 20)
+        inside.setSpacing(14)
+        for part in (SiteName(site), *parts, buttons):
+            inside.addWidget(part)
+        begin_at_start(box)
+        QtWidgets.QVBoxLayout(self).addWidget(box, 0, Alignment.AlignCenter)
+
+        view = self.parent()
+        self.resize(view.size())
+        self.show()
+        # Whoever writes elsewhere is not to answer by chance.
+        if view.has_keyboard():
+            first.setFocus()
+
+    def eventFilter(self, view, event):
+        if event.type() == QtCore.QEvent.Type.Resize:
+            self.resize(view.size())
+        elif event.type() == QtCore.QEvent.Type.ChildAdded and event.child() is not self:
+            self.raise_()  # The engine draws each new site in a widget of its own.
+        return False
+
+    def keyPressEvent(self, event):
+        pressed = self.focusWidget()
+        if event.key() == QtCore.Qt.Key.Key_Escape:
+            self.refuse()
+        elif event.key() in ENTER and isinstance(pressed, QtWidgets.QPushButton):
+            pressed.click()  # By themselves buttons hear it in a dialog only.
+        else:
+            tell_unused(self.parent().page(), event)  # For the browser around it.
+
+    def focusNextPrevChild(self, is_next):
+        """Tab goes around in the question: the next Enter would be for something below it."""
+        tab = QtCore.Qt.FocusPolicy.TabFocus
+        parts = [part for part in self.findChildren(QtWidgets.QWidget) if part.isVisible()]
+        stops = [part for part in parts if part.focusPolicy() & tab and part.isEnabled()]
+        if self.focusWidget() not in stops:
+            return False
+        step = 1 if is_next else -1
+        stops[(stops.index(self.focusWidget()) + step) % len(stops)].setFocus()
+        return True
+
+    def refuse(self):
+        raise NotImplementedError
+
+    def leave(self):
+        if self.isAncestorOf(self.window().focusWidget()):
+            self.parent().setFocus()
+        self.hide()
+
+
+class Unread(QtCore.QObject):
+    """Keeps from what it is installed on whatever is pressed before anybody can have read it."""
+
+    def __init__(self, question):
+        super().__init__(question)
+        self.since = QtCore.QElapsedTimer()
+        self.since.start()
+
+    def eventFilter(self, _button, event):
+        is_held = event.type() == QtCore.QEvent.Type.KeyPress and event.isAutoRepeat()
+        is_early = is_held or not self.since.hasExpired(SOONEST_ANSWER_MS)
+        return event.type() in PRESSES and is_early
+
+
+class SiteName(QtWidgets.QLabel):
+    """Where there is no room the beginning goes: whose site it is stands at the end."""
+
+    def __init__(self, name):
+        super().__init__(name)
+        self.name = name
+        self.setTextFormat(QtCore.Qt.TextFormat.PlainText)
+        self.setStyleSheet("font-weight: bold")
+        self.setMinimumWidth(1)
+        if self.layoutDirection() == QtCore.Qt.LayoutDirection.RightToLeft:
+            # Its letters go the other way, and would stand on the other side.
+            self.setAlignment(Alignment.AlignRight | Alignment.AlignAbsolute)
+
+    def sizeHint(self):
+        return self.fontMetrics().size(0, self.name)
+
+    def resizeEvent(self, event):
+        super().resizeEvent(event)
+        beginning = QtCore.Qt.TextElideMode.ElideLeft
+        self.setText(self.fontMetrics().elidedText(self.name, beginning, self.width()))

@@ -1,0 +1,87 @@
+"""
+What a page from outside downloads unasked. The first file passes, and one for each thing that the
+person does in it; for further ones they are asked once, above the page.
+"""
+
+import math
+
+from addresses import host_of
+from language import texts
+from questions.above_page import AbovePage, Asker, Button, Buttons
+from questions.labels import Words
+
+# Each has its connection and its place on the disk.
+MOST_WAITING = 20
+
+
+class PageDownloads(Asker):
+    def __init__(self, page):
+        super().__init__(page)
+        # So many pass.
+        self.free = 1
+        # What the person last did, as far as a file has come for it.
+        self.spent = -math.inf
+        # What the person has said to further ones.
+        self.answer = None
+        self.waiting = []
+        # They send the page where it goes next. One that goes by itself gets nothing new for that.
+        self.is_persons = False
+
+    def go(self, own):
+        """`own`: from around the page, which may lead to a file as well."""
+        self.is_persons = own or self.page.view.gestures.is_recent()
+        if own:
+            self.free = max(self.free, 1)
+
+    def begin(self):
+        """Another document is there."""
+        self.end(False)
+        if self.is_persons:
+            self.free, self.answer = max(self.free, 1), None
+
+    def is_asked(self):
+        gestures = self.page.view.gestures
+        is_new = gestures.is_recent() and gestures.last > self.spent
+        self.spent = gestures.last
+        return is_new
+
+    def may_come(self):
+        """None: once the person has said so."""
+        # What they did in a new document is spent with its first file.
+        if self.is_asked() or self.free > 0:
+            self.free = max(self.free - 1, 0)
+            return True
+        return False if len(self.waiting) >= MOST_WAITING else self.answer
+
+    def ask(self, download):
+        self.waiting.append(download)
+        if self.question is None:
+            self.question = DownloadsQuestion(self.page)
+
+    def decide(self, answer):
+        self.answer = answer
+        self.end(answer)
+
+    def end(self, lets_come):
+        self.end_question()
+        waiting, self.waiting = self.waiting, []
+        for download in waiting:
+            if download.has_ended():
+                continue
+            if lets_come:
+                download.let_come()
+            else:
+                download.cancel()
+
+
+class DownloadsQuestion(AbovePage):
+    def __init__(self, page):
+        super().__init__(page.view)
+        self.downloads = page.downloads
+        buttons = Buttons(Button.Yes | Button.No)
+        buttons.accepted.connect(lambda: self.downloads.decide(True))
+        question = Words(texts["downloads"])
+        self.ask(host_of(page.url()), [question], buttons, buttons.button(Button.No))
+
+    def refuse(self):
+        self.downloads.decide(False)

@@ -1,0 +1,277 @@
+"""
+A page from outside that asks to stay, as for what was typed in it. The engine holds up every window
+until it has the answer. So it hears yes at once, and the page is stopped where it sets out: its way
+is known there, nothing of it is lost yet, and the person is asked above it.
+"""
+
+import json
+import math
+import time
+
+from addresses import host_of
+from language import texts
+from pages.scripts import APART, PAGE, run_in_every_document
+from qt import QtCore, QtWebEngineCore, soon
+from questions.above_page import AbovePage, Asker, Button, Buttons
+from questions.alerts import open_questions
+from questions.labels import Words
+from wire import Later
+
+Action = QtWebEngineCore.QWebEnginePage.WebAction
+Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
+
+# A page is led there to hear whether it would stay, and never gets there.
+NOWHERE = QtCore.QUrl("data:,")
+# One that says nothing for so long cannot hold whoever closes it.
+SILENT_SECONDS = 3
+AGAIN_MS = 1000
+
+# The engine does not tell what a form sends. The page's own script has done its part by then, and
+# might refuse to do it twice.
+KEEP_FORM = """{
+  let form, button;
+  addEventListener('submit', event => { button = event.submitter; }, true);
+  addEventListener('formdata', event => { form = event.target; }, true);
+  globalThis.sendForm = () => {
+    const alone = event => event.stopImmediatePropagation();
+    addEventListener('submit', alone, { capture: true, once: true });
+    const { noValidate } = form;
+    form.noValidate = true;
+    HTMLFormElement.prototype.requestSubmit.call(form, button?.form === form ? button : null);
+    form.noValidate = noValidate;
+  };
+}"""
+
+
+# Many pages say no more than that, which this engine does not take for a wish yet.
+HEAR_WISH = """{
+  const { prototype } = BeforeUnloadEvent;
+  const { preventDefault } = prototype;
+  prototype.preventDefault = function () {
+    preventDefault.call(this);
+    this.returnValue ||= 'stay';
+  };
+}"""
+
+# The engine asks nobody for a page in which the person has done nothing since it was loaded, though
+# it may have come back with what they typed before.
+KEEP_WISH = """{
+  let last;
+  globalThis.hearWish = () => addEventListener('beforeunload', event => { last = event; });
+  globalThis.wouldStay = () => !!last && (last.defaultPrevented || last.returnValue !== '');
+}"""
+
+
+def prepare(page):
+    run_in_every_document(page, KEEP_FORM, APART)
+    run_in_every_document(page, KEEP_WISH, APART)
+    run_in_every_document(page, HEAR_WISH, PAGE, frames=True)
+
+
+class Closing:
+    """Whoever wants to close the page waits for `later`."""
+
+    def __init__(self, is_led, asks_person):
+        self.later = Later()
+        # On the way to nowhere; else the engine closes it.
+        self.is_led = is_led
+        self.asks_person = asks_person
+
+
+class PageLeaving(Asker):
+    def __init__(self, page):
+        super().__init__(page)
+        # Does again what the main side last sent the page away with.
+        self.way = None
+        # So often it has asked to stay, and sets out next: it may go by itself while it is sent.
+        self.objections = 0
+        # The person leaves all the same.
+        self.is_free = False
+        # By this way, which is not the page's own.
+        self.persons_way = None
+        self.answered_at = -math.inf
+        self.closing = None
+        # It came back with what the person had typed, and only `wouldStay` tells its wish.
+        self.has_typed = False
+
+    def send(self, go):
+        """Sends the page elsewhere."""
+        self.let_go_on()
+        pulse = self.page.pulse
+        if pulse.is_silent() and self.page.token is None:
+            self.page.fall()
+        pulse.hurry()
+        self.way, self.is_free = go, False
+        go()
+
+    def end(self):
+        """It goes, or has gone."""
+        self.end_question()
+        self.end_closing(True)
+        self.way, self.objections, self.has_typed = None, 0, False
+
+    def hear_typed(self, has_typed):
+        self.has_typed = has_typed is True
+
+    def ask_to_close(self, must_answer):
+        later = self.begin_closing(Closing(is_led=False, asks_person=False))
+        if not must_answer:
+            QtCore.QTimer.singleShot(SILENT_SECONDS * 1000, lambda: later.answer(True))
+        self.page.triggerAction(Action.RequestClose)
+        return later
+
+    def let_go_on(self):
+        """While it waits for an answer, it could not even ask to stay."""
+        for question in open_questions(self.page.view):
+            question.refuse()
+
+    def ask_to_leave(self, unattended):
+        self.let_go_on()
+        later = self.begin_closing(Closing(is_led=True, asks_person=not unattended))
+        if self.page.pulse.is_silent() or self.page.is_leaving_document():
+            later.answer(True)
+            return later
+        silent = lambda: self.question is None and later.answer(True)
+        QtCore.QTimer.singleShot(SILENT_SECONDS * 1000, silent)
+        # The engine lets go of one that has no time just now, whatever was typed in it.
+        lead = lambda: later.has_ended() or self.page.load(NOWHERE)
+        self.page.runJavaScript("0", APART, lambda _: self.page.printing.once_free(lead))
+        return later
+
+    def begin_closing(self, closing):
+        self.end_closing(False)
+        self.closing = closing
+        return closing.later
+
+    def end_closing(self, may_close):
+        if self.closing:
+            self.closing.later.answer(may_close)
+            self.closing = None
+
+    def hear(self):
+        """It asks to stay; true: it may set out."""
+        if self.closing and not self.closing.is_led:
+            self.end_closing(False)
+            return False
+        if self.page.token is None:
+            self.objections += 1
+        return self.page.token is None
+
+    def may_set_out(self, request, is_own, may_go):
+        """`is_own`: the main side sends it."""
+        objects, is_free = self.objections > 0, self.is_free
+        self.objections = max(0, self.objections - 1)
+        if not may_go:
+            return False
+        if is_free and self.persons_way and request.isMainFrame() and not is_own:
+            # The engine lets a page that was just used go in the person's place.
+            soon(self.go_on)
+            return False
+        if objects or request.isMainFrame():
+            self.is_free = False
+        objects = objects and not is_free
+        if request.url() == NOWHERE and self.closing:
+            if objects:
+                self.object_to_closing()
+            else:
+                self.hear_kept_wish(self.closing)
+            return False
+        if self.has_typed and self.way and is_own and not objects and not is_free:
+            self.hear_kept_wish_on_way(self.way)
+            return False
+        # One that goes by itself, again and again, asks once, and in nobody's place.
+        is_new = self.question is None and self.page.view.gestures.last > self.answered_at
+        if objects and request.isMainFrame() and self.page.asked_load is not None:
+            # One that goes by itself all the time may be sooner than the person, whose way it is.
+            is_own = True
+            self.page.end_asked_load(False)
+        if objects and (is_own or is_new):
+            self.ask((is_own and self.way) or self.way_of(request), is_own)
+        return not objects
+
+    def hear_kept_wish(self, closing):
+        def hear(would_stay):
+            if self.closing is closing:
+                self.object_to_closing() if would_stay else self.end_closing(True)
+
+        self.page.runJavaScript("wouldStay()", APART, hear)
+
+    def hear_kept_wish_on_way(self, way):
+        def hear(would_stay):
+            if self.way is way:
+                self.ask(way, is_own=True) if would_stay else self.go_until_begun(way)
+
+        self.page.runJavaScript("wouldStay()", APART, hear)
+
+    def go_until_begun(self, way):
+        """While the engine still ends the one that was stopped, the same way may lead nowhere."""
+        if self.way is way:
+            self.leave(way)
+            QtCore.QTimer.singleShot(AGAIN_MS, lambda: self.go_until_begun(way))
+
+    def object_to_closing(self):
+        if self.closing.asks_person:
+            self.ask(None, is_own=True)
+        else:
+            self.end_closing(False)
+
+    def ask(self, way, is_own):
+        self.end_question()
+        self.question = LeavingQuestion(self.page, way)
+        self.persons_way = way if is_own else None
+        if is_own:  # Whoever sends the page away waits for it, wherever they did that.
+            self.question.first.setFocus()
+
+    def way_of(self, request):
+        """The page goes by itself, and no further than it may."""
+        url, kind = request.url(), request.navigationType()
+        if not request.isMainFrame():
+            return lambda: None  # Only the frame itself can go there again.
+        if kind == Navigation.FormSubmittedNavigation:
+            return lambda: self.page.runJavaScript("sendForm()", APART)
+        history = self.page.history()
+        for item in (history.backItem(), history.forwardItem()):
+            if kind == Navigation.BackForwardNavigation and item.url() == url:
+                return lambda: history.goToItem(item)
+        go = "reload()" if url == self.page.url() else f"assign({json.dumps(url.toString())})"
+        return lambda: self.page.runJavaScript(f"location.{go}", APART)
+
+    def leave(self, way):
+        self.end_question()
+        self.end_closing(True)
+        if way:
+            self.is_free = True
+            way()
+
+    def go_on(self):
+        if self.is_free and self.persons_way:
+            self.persons_way()
+
+    def stay(self):
+        self.end_question()
+        self.end_closing(False)
+        self.way = None
+        self.answered_at = time.monotonic()
+
+
+class LeavingQuestion(AbovePage):
+    """Without a `way` the page is to be closed."""
+
+    def __init__(self, page, way):
+        super().__init__(page.view)
+        self.leaving = page.leaving
+        buttons = Buttons(Button.Yes | Button.No)
+        buttons.accepted.connect(lambda: self.leaving.leave(way))
+        buttons.button(Button.Yes).setText(texts["leave"])
+        buttons.button(Button.No).setText(texts["stayHere"])
+        question = Words(texts["stay"])
+        self.ask(host_of(page.url()), [question], buttons, buttons.button(Button.No))
+
+    def eventFilter(self, view, event):
+        """Whoever turns to something else stays: nobody would find the question any more."""
+        if event.type() == QtCore.QEvent.Type.Hide and not event.spontaneous():
+            self.refuse()
+        return super().eventFilter(view, event)
+
+    def refuse(self):
+        self.leaving.stay()

@@ -1,0 +1,91 @@
+"""
+A site that wants a name and password before it shows a page. The engine holds up every window until
+it has them, and any page can have any site ask, by a picture's address alone. So all hear no at
+once, and only for the page itself is the person asked, above what the site shows to strangers.
+"""
+
+from urllib.parse import urlsplit
+
+from addresses import text_of
+from language import texts
+from qt import QtWidgets, Signal, refuse_login
+from questions.above_page import AbovePage, Asker, Button, Buttons
+from questions.labels import Words
+
+
+def site_of(url):
+    parts = urlsplit(text_of(url))
+    return f"{parts.scheme}://{parts.netloc.rpartition('@')[2]}"
+
+
+class PageLogins(Asker):
+    def __init__(self, page):
+        super().__init__(page)
+        # What the person has answered: for the load that comes next, and for the one under way.
+        self.next = self.login = None
+        page.authenticationRequired.connect(self.answer)
+        page.loadFinished.connect(self.forget)
+
+    def begin(self):
+        """A load has begun; the engine tells it itself only when no other was under way."""
+        self.end_question()
+        self.login, self.next = self.next, None
+
+    def forget(self, _loaded):
+        self.login = None
+
+    def answer(self, url, authenticator):
+        login = self.login if self.is_for_page(url) else None
+        if login is not None and login["site"] == site_of(url):
+            self.login = None  # Asked again, the site did not want it.
+            authenticator.setUser(login["name"])
+            authenticator.setPassword(login["password"])
+            return
+        refuse_login(authenticator)
+        if self.is_for_page(url) and self.page.token is None:
+            self.end_question()
+            self.question = LoginQuestion(self.page.view, site_of(url))
+            self.question.answered.connect(lambda *login: self.log_in(url, *login))
+            self.question.refused.connect(self.end_question)
+
+    def is_for_page(self, url):
+        asked, _, _place = self.page.sent_to[True].partition("#")
+        return self.page.is_leaving_document() and text_of(url) == asked
+
+    def log_in(self, url, name, password):
+        self.end_question()
+        self.next = {"site": site_of(url), "name": name, "password": password}
+        self.page.printing.once_free(lambda: self.page.load(url))
+
+
+class LoginQuestion(AbovePage):
+    answered = Signal(str, str)
+    refused = Signal()
+
+    def __init__(self, view, site):
+        super().__init__(view)
+        self.name, self.password = self.field("name"), self.field("password")
+        self.password.setEchoMode(QtWidgets.QLineEdit.EchoMode.Password)
+        buttons = Buttons(Button.Ok | Button.Cancel)
+        buttons.accepted.connect(self.go_on)
+        question = Words(texts["question"])
+        self.ask(site, [question, self.name, self.password], buttons, self.name)
+
+    def field(self, what):
+        field = QtWidgets.QLineEdit()
+        field.setPlaceholderText(texts[what])
+        field.setAccessibleName(texts[what])
+        field.returnPressed.connect(self.go_on)
+        return field
+
+    def go_on(self):
+        """Some sites want a name alone."""
+        if not self.name.text():
+            self.name.setFocus()
+        elif not self.password.text() and not self.password.hasFocus():
+            self.password.setFocus()
+        else:
+            self.answered.emit(self.name.text(), self.password.text())
+
+    def refuse(self):
+        self.refused.emit()

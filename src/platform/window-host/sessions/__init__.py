@@ -1,0 +1,1 @@
+"""What pages share: storage, cookies, and the way to the net."""

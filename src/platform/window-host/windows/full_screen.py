@@ -1,0 +1,126 @@
+"""
+A page from outside that fills the screen, as with a film. It could play the program's own windows
+there, so a notice says whose it is: at first, whenever the person writes, and at the upper edge.
+"""
+
+from addresses import host_of
+from keyboard.keys import press_of
+from language import texts
+from pages.page import Action, Setting
+from qt import QtCore, QtWidgets
+from questions.above_page import SiteName
+
+Type = QtCore.QEvent.Type
+Key = QtCore.Qt.Key
+NOTICE_MS = 5000
+SETTLED_MS = 500
+# From the upper edge, in pixels.
+NEAR = 4
+DISTANCE = 24
+
+
+class FullScreen(QtCore.QObject):
+    def __init__(self, page):
+        super().__init__(page)
+        self.page = page
+        self.notice = None
+        # One that comes back from the taskbar passes for a plain window for a moment.
+        self.settling = QtCore.QTimer(self, singleShot=True, interval=SETTLED_MS)
+        self.settling.timeout.connect(self._follow_window)
+        # Its window filled the screen before.
+        self.was_full = False
+        page.settings().setAttribute(Setting.FullScreenSupportEnabled, True)
+        page.fullScreenRequested.connect(self._wanted)
+
+    def _wanted(self, request):
+        view, window = self.page.view, self.page.view.window()
+        if not request.toggleOn():
+            request.accept()
+            self._end()
+        elif view.is_used() and window.can_be_filled():
+            request.accept()
+            self._begin(host_of(request.origin()) or host_of(self.page.url()), window)
+        else:
+            request.reject()
+
+    def _begin(self, site, window):
+        self.was_full = window.isFullScreen()
+        self.notice = Notice(self.page.view, site, self.leave)
+        window.fill_with(self.page.view)
+        window.enter_full_screen()
+        for part in self._heard():
+            part.installEventFilter(self)
+
+    def leave(self):
+        """At once, though the page may hang."""
+        if self.notice is not None:
+            self._end()
+            self.page.triggerAction(Action.ExitFullScreen)
+
+    def _end(self):
+        if self.notice is None:
+            return
+        self.notice.deleteLater()
+        self.notice = None
+        for part in self._heard():
+            part.removeEventFilter(self)
+        window = self.page.view.window()
+        window.fill_with(None)
+        if not self.was_full:
+            window.leave_full_screen()
+
+    def _follow_window(self):
+        if self.notice is not None and not self.page.view.window().is_full_or_minimized():
+            self.leave()
+
+    def _heard(self):
+        view = self.page.view
+        return [view.window(), view, *view.findChildren(QtWidgets.QWidget)]
+
+    def eventFilter(self, part, event):
+        if self.notice is None:
+            return False
+        if event.type() == Type.Hide and part is self.page.view and not event.spontaneous():
+            self.leave()
+        elif event.type() == Type.WindowStateChange:
+            self.settling.start()
+        elif event.type() == Type.FocusOut and not self.page.view.has_keyboard():
+            self.leave()  # As for the address, which the person would not see.
+        elif event.type() == Type.KeyPress:
+            if event.key() == Key.Key_Escape:
+                self.leave()
+                return True
+            if press_of(event) is None and event.text():
+                self.notice.come()
+        elif event.type() == Type.MouseMove and event.position().y() < NEAR:
+            self.notice.come()
+        return False
+
+
+class Notice(QtWidgets.QFrame):
+    def __init__(self, view, site, leave):
+        super().__init__(view, autoFillBackground=True)
+        self.setFrameShape(QtWidgets.QFrame.Shape.StyledPanel)
+        self.going = QtCore.QTimer(self, singleShot=True, interval=NOTICE_MS)
+        self.going.timeout.connect(self.hide)
+        inside = QtWidgets.QHBoxLayout(self)
+        back = QtWidgets.QPushButton(texts["back"], self)
+        # The page goes on hearing the keys.
+        back.setFocusPolicy(QtCore.Qt.FocusPolicy.NoFocus)
+        back.clicked.connect(leave)
+        for part in (SiteName(site), QtWidgets.QLabel(texts["fullScreen"]), back):
+            inside.addWidget(part)
+        view.installEventFilter(self)
+        self.come()
+
+    def come(self):
+        self.adjustSize()
+        self.move((self.parent().width() - self.width()) // 2, DISTANCE)
+        self.show()
+        self.raise_()
+        self.going.start()
+
+    def eventFilter(self, _view, event):
+        if event.type() == Type.Resize and self.isVisible():
+            self.come()
+        return False
