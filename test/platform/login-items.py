@@ -11,6 +11,7 @@ from unittest import mock
 
 sys.path.insert(0, sys.argv.pop(1))
 from computer import login_items
+from computer.win32.login_items import APPROVED, RUN
 
 HIDDEN = "--start-hidden"
 PATHS = ["C:\\My programs\\node.exe", "C:\\My programs\\main.js"]
@@ -40,9 +41,9 @@ class Registry(types.ModuleType):
 
     def __init__(self, **keys):
         super().__init__("winreg")
-        self.keys = {login_items.RUN: keys.get("run", {})}
+        self.keys = {RUN: keys.get("run", {})}
         if "approved" in keys:
-            self.keys[login_items.APPROVED] = keys["approved"]
+            self.keys[APPROVED] = keys["approved"]
 
     def OpenKey(self, _, path, reserved=0, access=KEY_READ):
         if path not in self.keys:
@@ -87,17 +88,17 @@ class OnWindows(unittest.TestCase):
         self.assertEqual(login_items.read(self.ITEM), OFF)
         login_items.set_item(self.ITEM, True)
         self.assertEqual(login_items.read(self.ITEM), ON)
-        self.assertEqual(keys[login_items.RUN], {**others, "com.kelvora": f"{START} {HIDDEN}"})
+        self.assertEqual(keys[RUN], {**others, "com.kelvora": f"{START} {HIDDEN}"})
         login_items.set_item(self.ITEM, False)
-        self.assertEqual(keys, {login_items.RUN: others})
+        self.assertEqual(keys, {RUN: others})
 
     def test_replaces_an_entry_without_the_switch(self):
         keys = self.on(run={"Kelvora": START.upper()}, approved={"Kelvora": b"\2", "Chat": b"\3"})
         self.assertEqual(login_items.read(self.ITEM), {**OFF, "onOtherwise": True})
         login_items.set_item(self.ITEM, True)
         self.assertEqual(login_items.read(self.ITEM), ON)
-        self.assertEqual(list(keys[login_items.RUN]), ["com.kelvora"])
-        self.assertEqual(keys[login_items.APPROVED], {"Chat": b"\3"})
+        self.assertEqual(list(keys[RUN]), ["com.kelvora"])
+        self.assertEqual(keys[APPROVED], {"Chat": b"\3"})
 
     def test_sees_what_the_person_switched_off(self):
         self.on(run={"com.kelvora": f"{START} {HIDDEN}"}, approved={"com.kelvora": b"\3\0\0\0"})
@@ -110,6 +111,8 @@ class OnMacOS(unittest.TestCase):
     ITEM = {"name": "com.kelvora", "command": ["/Apps/my node", "/Apps/main.js"], "args": [HIDDEN]}
 
     def setUp(self):
+        from computer.darwin import login_items as system
+
         folder = tempfile.TemporaryDirectory()
         self.addCleanup(folder.cleanup)
         self.home = pathlib.Path(folder.name)
@@ -120,10 +123,10 @@ class OnMacOS(unittest.TestCase):
         for patch in (
             mock.patch("sys.platform", "darwin"),
             mock.patch.dict(os.environ, HOME=folder.name),
-            mock.patch.object(login_items, "framework"),
-            mock.patch.object(login_items, "class_named", lambda name: name),
-            mock.patch.object(login_items, "text", lambda words: words),
-            mock.patch.object(login_items, "send", answer),
+            mock.patch.object(system, "framework"),
+            mock.patch.object(system, "class_named", lambda name: name),
+            mock.patch.object(system, "text", lambda words: words),
+            mock.patch.object(system, "send", answer),
         ):
             patch.start()
             self.addCleanup(patch.stop)

@@ -1,9 +1,9 @@
 """Notifications, shown by the system's own service or else by the program's icon near the clock."""
 
 import sys
-from importlib import import_module
 
 from computer import notifications_tray
+from computer.this_system import module_for
 from wire import Refusal, operation, tell
 
 
@@ -14,7 +14,7 @@ class System:
 def begin(_application):
     """Tells whether this computer shows any."""
     if sys.platform == "linux":
-        System.service = import_module("computer.linux.notifications").service(answered)
+        System.service = module_for("notifications").service(answered)
     System.service = System.service or notifications_tray.service(answered)
     return System.service is not None
 

@@ -1,19 +1,16 @@
-"""
-Whether the person is there and what the computer is about to do. How that is learnt lies in a module
-for each system.
-"""
+"""Whether the person is there and what the computer is about to do."""
 
 import contextlib
 import sys
 import time
-from importlib import import_module
 
+from computer.this_system import module_for
 from qt import QtCore
 from wire import Refusal, operation, tell
 
 
 def begin(application):
-    system = import_module(f"computer.{sys.platform}.presence")
+    system = module_for("presence")
     computer = Computer()
     Awake.hold = system.hold
     listener.watch = lambda: system.watch(computer)
