@@ -11,6 +11,7 @@ import { choose, ticked } from './choices.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { tell, tellWhile } from './notices.tsx';
 import type { PageSize } from './page-size.ts';
+import { ask } from './question.tsx';
 import { type SettingsPorts, useSettings } from './settings.ts';
 
 interface WorkspaceMenuPorts extends SettingsPorts {
@@ -75,6 +76,9 @@ function tellRefusal(code: string | undefined) {
 
 /** No page from outside stays open over it, nor what was typed there. */
 async function forgetSites({ browser }: LocalShellBridge, tabs: Tabs): Promise<void> {
+  const answers = { cancel: texts.cancel, forget: texts.forgetSites };
+  const message = texts.forgetSitesQuestion;
+  if ((await ask({ message, answers, escape: 'cancel' })) === 'cancel') return;
   if (!(await tabs.mayClose())) return;
   const answer = await browser.clearBrowsingData().catch(() => undefined);
   if (!answer?.ok) tellRefusal(answer?.code);

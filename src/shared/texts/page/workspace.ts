@@ -36,6 +36,11 @@ export const WORKSPACE_TEXTS = {
     'لا يمكن الاستعادة من هذه النسخة هنا.',
   ),
   forgetSites: p('מחיקת נתוני האתרים', 'Clear site data', 'محو بيانات المواقع'),
+  forgetSitesQuestion: p(
+    'למחוק את כל מה שהאתרים שמרו כאן? הכניסות לחשבונות בהם יתבטלו.',
+    'Clear everything that sites keep here? You will be signed out of them.',
+    'هل تريد محو كل ما تحفظه المواقع هنا؟ سيتم تسجيل خروجك منها.',
+  ),
   sitesRemember: p(
     'יש אתרים שאולי עוד מכירים אותך.',
     'Some sites may still know you.',
