@@ -124,7 +124,10 @@ test('the menu shows whether the person wants quiet', async () => {
 test('who looks for a text in a page goes from place to place by the keyboard alone', async () => {
   await press('nav button:nth-child(3)');
   // Whoever comes back to the browser is in its page.
-  await expect.poll(() => desktop.pages.all().at(-1)?.value('document.hasFocus()')).toBe(true);
+  const outside = desktop.pages.all().at(-1);
+  await expect.poll(() => outside?.value('document.hasFocus()')).toBe(true);
+  // Else the engine begins where an earlier test clicked.
+  await outside?.run('getSelection().removeAllRanges()');
   xdotool('key', 'ctrl+f');
   await expect
     .poll(() => read('document.hasFocus() && document.activeElement.matches("[maxlength]")'))
