@@ -7,11 +7,6 @@ export const REFUSED_DEVICES_TEXTS = {
     'This computer does not let Kelvora use the microphone. Allow it in its settings, then try again.',
     'لا يسمح هذا الحاسوب لـ Kelvora باستخدام الميكروفون. اسمح بذلك في إعداداته ثم حاول مرة أخرى.',
   ),
-  cameraRefused: p(
-    'המחשב הזה לא מאפשר ל-Kelvora להשתמש במצלמה. אפשר להתיר זאת בהגדרות שלו ולנסות שוב.',
-    'This computer does not let Kelvora use the camera. Allow it in its settings, then try again.',
-    'لا يسمح هذا الحاسوب لـ Kelvora باستخدام الكاميرا. اسمح بذلك في إعداداته ثم حاول مرة أخرى.',
-  ),
   screenRefused: p(
     'המחשב הזה לא מאפשר ל-Kelvora לראות את המסך. אפשר להתיר זאת בהגדרות שלו, ואז לפתוח את Kelvora מחדש.',
     'This computer does not let Kelvora see the screen. Allow it in its settings, then start Kelvora again.',

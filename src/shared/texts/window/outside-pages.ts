@@ -29,6 +29,11 @@ export const OUTSIDE_PAGE_TEXTS = {
     'تملأ هذه الصفحة الشاشة. اضغط Escape للعودة.',
   ),
   backFromFullScreen: p('חזרה', 'Back', 'رجوع'),
+  cameraRefused: p(
+    'המחשב הזה לא מאפשר ל-Kelvora להשתמש במצלמה. אפשר להתיר זאת בהגדרות שלו ולנסות שוב.',
+    'This computer does not let Kelvora use the camera. Allow it in its settings, then try again.',
+    'لا يسمح هذا الحاسوب لـ Kelvora باستخدام الكاميرا. اسمح بذلك في إعداداته ثم حاول مرة أخرى.',
+  ),
 
   signInWindowTitle: p('כניסה לחשבון', 'Sign in', 'تسجيل الدخول'),
   signInNotLoaded: p(
