@@ -25,7 +25,7 @@ test('a document keeps what was typed into it while its window goes, and asks be
       xdotool('key', 'a');
       return typed();
     })
-    .toContain('a');
+    .toMatch(/^a/);
 
   expect(editorProtection().preserveManagedEditorsBeforeRecovery(main())).toBe(true);
   const window = desktop.windows.ofPage(page);
@@ -35,7 +35,7 @@ test('a document keeps what was typed into it while its window goes, and asks be
       xdotool('key', 'b');
       return typed();
     })
-    .toContain('b');
+    .toMatch(/^a+b/);
   expect([window === main(), await typed()]).toEqual([false, expect.stringMatching(/^a+b+The/)]);
 
   // The question's first button keeps the document, the second closes it.
