@@ -30,6 +30,14 @@ function hostMegabytes(): number {
   return Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1000;
 }
 
+/** What the thread that shows all windows has worked, in the system's own measure. */
+function hostWork(): number {
+  const [host] = processesBelow(process.pid, 'window-host/main.py');
+  const stat = readFileSync(`/proc/${host?.pid}/task/${host?.pid}/stat`, 'utf8');
+  const [inProgram, inSystem] = stat.slice(stat.lastIndexOf(')')).split(' ').slice(12);
+  return Number(inProgram) + Number(inSystem);
+}
+
 // First, as long as no other page has left anything.
 test('what a page had the program hold for it is given back when it goes', async () => {
   const before = hostMegabytes();
@@ -74,6 +82,22 @@ test.each([
   await expect.poll(() => greedy.url()).toBe(url);
   views().closeViews?.();
   expect((await open('greedy', url)).canGoBack()).toBe(way.comesBack);
+});
+
+test('what a page keeps without an end in its history holds up no lock', async () => {
+  const url = `${site.url('/greedy')}?last`;
+  await main().page.run('');
+  const before = hostWork();
+  await greedy.run(`const state = 'word '.repeat(2e5);
+    for (let n = 0; n < 25; n += 1) history.pushState(state + n, '', '?' + n);
+    history.pushState(0, '', '?last')`);
+  await expect.poll(() => greedy.url(), { timeout: 30_000 }).toBe(url);
+  const taken = hostWork();
+  views().closeViews?.();
+  await main().page.run('');
+  // To write it takes longer than to take it from the page.
+  expect(hostWork() - taken).toBeLessThan((taken - before) / 2);
+  expect((await open('greedy', url)).canGoBack()).toBe(false);
 });
 
 test('a page gets hundreds of pictures, and not thousands of anything', async () => {

@@ -5,10 +5,10 @@ back: after a lock, or since it was closed by mistake.
 
 from addresses import text_of
 from pages.scripts import APART
-from qt import QtCore
+from pages.written_apart import write_apart
+from qt import QtCore, Signal, is_deleted
 
 MOST_KEPT = 50
-MOST_BYTES = 1_000_000
 
 # The engine fills the fields without a word to the page, which would take them for untouched. No
 # `change`: some pages send their form at that.
@@ -24,31 +24,57 @@ TELL_TYPED = """{
 histories = {}
 
 
+class PagesClosing(QtCore.QObject):
+    """Pages that close in one step, as at a lock, are written down together, just before they go."""
+
+    begun = Signal()
+
+    def __init__(self):
+        super().__init__()
+        self.pages = {}
+        self.begun.connect(self.write, QtCore.Qt.ConnectionType.QueuedConnection)
+
+    def add(self, page, name):
+        if not self.pages:
+            self.begun.emit()
+        self.pages[name] = page
+
+    def write(self):
+        pages, self.pages = self.pages, {}
+        pages = {name: page for name, page in pages.items() if not is_deleted(page)}
+        if not pages:
+            return
+        written = write_apart([page.history() for page in pages.values()])
+        for (name, page), outcome in zip(pages.items(), written):
+            histories.pop(name, None)
+            histories[name] = (page.session, text_of(page.url()), outcome)
+        while len(histories) > MOST_KEPT:
+            del histories[next(iter(histories))]
+
+
+closing = PagesClosing()
+
+
 def keep(page, name):
-    history = page.history()
+    """It is destroyed within this step."""
     # The engine ends where it writes the history of one that has fallen, or is just being printed.
-    if page.is_empty or page.printing.held is not None or history.count() == 0:
+    if page.is_empty or page.printing.held is not None or page.history().count() == 0:
         return
     # Taken up, it would show an error in place of asking anew.
     if page.answers_form:
         return
-    # The engine takes half a second to write a million letters of an address, and a lock waits for it.
+    # The engine takes half a second to write a million letters of an address.
     if page.has_long_way:
         return
-    written = QtCore.QByteArray()
-    QtCore.QDataStream(written, QtCore.QIODevice.OpenModeFlag.WriteOnly) << history
-    if written.size() > MOST_BYTES:
-        return
-    histories.pop(name, None)
-    histories[name] = (page.session, text_of(page.url()), written)
-    if len(histories) > MOST_KEPT:
-        del histories[next(iter(histories))]
+    closing.add(page, name)
 
 
 def resume(page, name, address):
     """False: nothing is known of it that leads there. A page that has loaded nothing yet takes it."""
-    session, last, written = histories.pop(name, (None, None, None))
-    if session is not page.session or last != address:
+    closing.write()
+    session, last, outcome = histories.pop(name, (None, None, None))
+    written = outcome() if session is page.session and last == address else None
+    if written is None:
         return False
     page.own_move = QtCore.QUrl(address)
     once = QtCore.Qt.ConnectionType.SingleShotConnection
@@ -59,6 +85,7 @@ def resume(page, name, address):
 
 
 def forget(session):
+    closing.write()
     for name, (owner, _, _) in list(histories.items()):
         if owner is session:
             del histories[name]
