@@ -26,6 +26,7 @@ const ACTS = {
   frameQuestions: `frame().srcdoc =
     '<script>for (let n = 0; n < 1000; n += 1) confirm("any".repeat(1e5))</' + 'script>';`,
   history: `often(() => history.pushState(text(1e5), '', '?' + Math.random() + text(1e5)));`,
+  longHistory: `for (let n = 0; n < 50; n += 1) history.pushState(text(1e6) + n, '');`,
   places: `often(() => { location.hash = Math.random(); });`,
   reloads: `setTimeout(() => location.reload(), 500);`,
   console: `often(() => { for (let n = 0; n < 500; n += 1) console.log(n + text(1000)); });`,
