@@ -58,6 +58,27 @@ test('of an endless tip no more is shown than a person reads', async () => {
   await expect.poll(() => windowSizes().length).toBe(1);
 });
 
+test('a page with an endless tip holds up nothing at every move of the pointer', async () => {
+  await greedy.run(`document.body.title = 'word '.repeat(8e5)`);
+  await pointing(() => greedy.value('document.body.title.length')).toBeLessThan(2000);
+});
+
+test('a page that puts an endless tip under the pointer again and again is ended', async () => {
+  await greedy.run(`let turn = 0;
+    onmousemove = () => { document.body.title = (turn += 1) + 'word '.repeat(1e5); }`);
+  await pointing(
+    () => greedy.isCrashed(),
+    'mousemove_relative',
+    1,
+    1,
+    'sleep',
+    0.1,
+    'mousemove_relative',
+    1,
+    1,
+  ).toBe(true);
+});
+
 test('a page that asks by itself gets no further than with its own alert', async () => {
   // The page's own word stands in the address that its alert asks.
   await greedy.run(`const { open } = XMLHttpRequest.prototype;

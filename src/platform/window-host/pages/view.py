@@ -4,8 +4,9 @@ from addresses import text_of
 from files.dragged_data import drop_named_files
 from keyboard.keys import KeyFilter
 from keyboard.pdf_reading import PdfReading
-from limits.allowances import MOST_LETTERS, MOST_SELECTED
+from limits.allowances import MOST_LETTERS, MOST_SELECTED, Allowance
 from pages.gestures import Gestures
+from pages.scripts import APART
 from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets, soon
 from questions.above_page import AbovePage
 from wire import tell
@@ -23,6 +24,12 @@ EDITS = {
     "select-all": Edit.CanSelectAll,
 }
 
+# The engine lays it out anew at every move of the pointer, and no window answers meanwhile.
+ENDLESS_TIP = 100_000
+CUT_TIPS = f"""for (const one of document.querySelectorAll('[title]')) {{
+  if (one.title.length > {MOST_LETTERS}) one.title = one.title.slice(0, {MOST_LETTERS});
+}}"""
+
 
 def is_on_screen(widget):
     """Though other windows may cover it."""
@@ -38,6 +45,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self.pdf_reading = PdfReading(page)
         # It had the keyboard when the engine last made a new part.
         self.loses_keyboard = False
+        # Before the page has heard of the first, some more may come.
+        self.endless_tips = Allowance(at_once=5, a_second=0.1)
         self.setPage(page)
         self.is_wanted = True
         self.throttled = True
@@ -57,9 +66,25 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def event(self, event):
         """Qt would lay out whatever a page has written as its tip."""
-        if event.type() == Type.ToolTipChange and len(self.toolTip()) > MOST_LETTERS:
-            self.setToolTip(self.toolTip()[:MOST_LETTERS])
+        if event.type() == Type.ToolTipChange:
+            tip = self.toolTip()
+            if len(tip) > MOST_LETTERS:
+                self.setToolTip(tip[:MOST_LETTERS])
+            if len(tip) > ENDLESS_TIP:
+                self._end_tips()
         return super().event(event)
+
+    def _end_tips(self):
+        """A page that goes on all the same is ended."""
+        page = self.page()
+        if self.endless_tips.suffices():
+            page.runJavaScript(CUT_TIPS, APART)
+        elif page.token is None:
+            soon(self._let_fall)
+
+    def _let_fall(self):
+        page = self.page()
+        page.printing.once_free(page.fall, waits=False)
 
     def childEvent(self, event):
         if event.added():
