@@ -167,6 +167,17 @@ test.each(['color', 'file'])('a page that asks for a %s holds up nothing beside 
   await expect.poll(() => windowSizes().length).toBe(1);
 });
 
+test('a page that asks for colours without an end is ended', async () => {
+  await greedy.run(`const ask = () =>
+      Object.assign(document.createElement('input'), { type: 'color' }).click();
+    onclick = () => { for (let n = 0; n < 600; n += 1) ask(); }`);
+  await pointing(() => greedy.isCrashed(), 'click', 1).toBe(true);
+  expect(await main().page.value('1 + 1')).toBe(2);
+  await expect.poll(() => windowSizes().length).toBe(1);
+  await ask('navigate', 'greedy', site.url('/after'));
+  await expect.poll(() => greedy.title()).toBe('/after');
+});
+
 test('a file may come whose frame is gone by then', async () => {
   const ends: string[] = [];
   greedy.session.on('download', (_, file) => {

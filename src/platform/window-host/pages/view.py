@@ -47,6 +47,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self.loses_keyboard = False
         # Before the page has heard of the first, some more may come.
         self.endless_tips = Allowance(at_once=5, a_second=0.1)
+        # To make one and take it away again holds up all windows for a moment too.
+        self.needless_dialogs = Allowance(at_once=20, a_second=1)
         self.setPage(page)
         self.is_wanted = True
         self.throttled = True
@@ -79,12 +81,19 @@ class View(QtWebEngineWidgets.QWebEngineView):
         page = self.page()
         if self.endless_tips.suffices():
             page.runJavaScript(CUT_TIPS, APART)
-        elif page.token is None:
-            soon(self._let_fall)
+        else:
+            soon(self._end_page)
 
-    def _let_fall(self):
+    def _end_page(self):
         page = self.page()
-        page.printing.once_free(page.fall, waits=False)
+        if page.token is None and not page.loss and not page.is_empty:
+            self._refuse_dialogs()
+            page.printing.once_free(page.fall, waits=False)
+
+    def _refuse_dialogs(self):
+        """A page that goes while it waits for one would take the whole program along."""
+        for dialog in self.findChildren(QtWidgets.QDialog):
+            dialog.reject()
 
     def childEvent(self, event):
         if event.added():
@@ -115,6 +124,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
             if is_asking or (is_for_colour and not self.is_used()):
                 part.setAttribute(QtCore.Qt.WidgetAttribute.WA_ShowWithoutActivating)
                 soon(part.reject)
+                if not self.needless_dialogs.suffices():
+                    soon(self._end_page)
             elif is_for_colour:
                 # Nobody waits for it, as the engine does for files: the workspace goes on beside it.
                 part.setWindowModality(QtCore.Qt.WindowModality.NonModal)
@@ -170,10 +181,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def hideEvent(self, event):
         if not event.spontaneous():  # As when its window is minimized.
-            # The files that the page has asked for: nobody would know any more who wants them, and
-            # a page that goes while it waits for them would take the whole program along.
-            for dialog in self.findChildren(QtWidgets.QDialog):
-                dialog.reject()
+            # For the files that the page has asked for: nobody would know any more who wants them.
+            self._refuse_dialogs()
         if self.throttled:
             super().hideEvent(event)
         else:  # Qt would hide the page for a moment, and it would stop what it plays.
