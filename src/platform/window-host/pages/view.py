@@ -48,7 +48,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         # Before the page has heard of the first, some more may come.
         self.endless_tips = Allowance(at_once=5, a_second=0.1)
         # To make one and take it away again holds up all windows for a moment too.
-        self.needless_dialogs = Allowance(at_once=20, a_second=1)
+        self.needless_dialogs = Allowance(at_once=10, a_second=1)
         self.setPage(page)
         self.is_wanted = True
         self.throttled = True
@@ -78,15 +78,16 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def _end_tips(self):
         """A page that goes on all the same is ended."""
-        page = self.page()
+        if self.page().is_empty:
+            return
         if self.endless_tips.suffices():
-            page.runJavaScript(CUT_TIPS, APART)
+            self.page().runJavaScript(CUT_TIPS, APART)
         else:
             soon(self._end_page)
 
     def _end_page(self):
         page = self.page()
-        if page.token is None and not page.loss and not page.is_empty:
+        if page.token is None and not page.is_empty:
             self._refuse_dialogs()
             page.printing.once_free(page.fall, waits=False)
 
