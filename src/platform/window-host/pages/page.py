@@ -19,6 +19,8 @@ from wire import Numbered, ask, catch_up, tell
 
 WebPage = QtWebEngineCore.QWebEnginePage
 Action = WebPage.WebAction
+# Engines since Qt 6.7, which can ask for a window or display too.
+LOADS_FIRST = hasattr(WebPage, "desktopMediaRequested")
 # A link that the person opened by the middle button, or with Ctrl.
 BEHIND = QtWebEngineCore.QWebEngineNewWindowRequest.DestinationType.InNewBackgroundTab
 Termination = WebPage.RenderProcessTerminationStatus
@@ -276,10 +278,14 @@ class Page(WebPage):
         )
         if made is not None:
             catch_up(lambda: made in pages)
-            # The engine makes the settings of such a page only with a load from here, and ends where its
-            # opener writes into it before. What the opener itself loads there takes the place of this.
+            # The engine makes the settings of such a page only with a load from here, and an older one
+            # ends where its opener writes into it before. In a newer one this load would take the place
+            # of what the opener itself loads there, unless it came first.
+            if not LOADS_FIRST:
+                request.openIn(pages[made])
             pages[made].load(QtCore.QUrl("about:blank"))
-            request.openIn(pages[made])
+            if LOADS_FIRST:
+                request.openIn(pages[made])
             if request.requestedUrl().scheme() in ("", "about", "javascript"):
                 pages[made].triggerAction(Action.Stop)
 
