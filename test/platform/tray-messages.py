@@ -37,6 +37,14 @@ class Icon:
 
 
 trays = {}
+
+
+def place_icon():
+    icon = Icon()
+    trays[1] = types.SimpleNamespace(icon=icon)
+    return icon
+
+
 with mock.patch.dict(sys.modules, {"windows.trays": types.SimpleNamespace(Tray=Icon, trays=trays)}):
     from computer import notifications_tray
 
@@ -53,7 +61,7 @@ class TrayMessages(unittest.TestCase):
         self.messages.show(number, title=f"Title {number}", body="Body", **WORDS)
 
     def test_tells_what_the_person_did(self):
-        icon = trays[1] = Icon()
+        icon = place_icon()
         self.show(1)
         self.show(2)
         self.assertEqual(icon.message, ("Title 2", "Body"))
@@ -62,7 +70,7 @@ class TrayMessages(unittest.TestCase):
         self.assertEqual(self.heard, [(1, "closed"), (2, "pressed"), (2, "closed")])
 
     def test_takes_away_only_the_one_it_is_asked_for(self):
-        icon = trays[1] = Icon()
+        icon = place_icon()
         self.show(1)
         self.show(2)
         self.messages.close(1)
@@ -71,7 +79,7 @@ class TrayMessages(unittest.TestCase):
         self.assertEqual((icon.message, self.heard), (None, [(1, "closed"), (2, "closed")]))
 
     def test_leaves_no_words_in_the_list_that_windows_keeps(self):
-        icon = trays[1] = Icon()
+        icon = place_icon()
         with mock.patch("sys.platform", "win32"):
             self.show(1)
             self.show(2)

@@ -1,10 +1,11 @@
 """
 What a desktop offers on its buses: notices, which the person answers at once and then closes unless
-they are to stay, a program for files, and what keeps the computer awake. Whatever else it is called for it announces,
-as a signal of that name.
+they are to stay, a program for files, a panel for icons, and what keeps the computer awake. Whatever
+else it is called for it announces, as a signal of that name.
 """
 
 import os
+import signal
 import threading
 
 from jeepney import DBusAddress, HeaderFields, MessageType, message_bus
@@ -12,6 +13,11 @@ from jeepney import new_method_return, new_signal
 from jeepney.io.blocking import open_dbus_connection
 
 NUMBER = 7
+# At a notice with this title all of it stands still, until somebody lets it go on.
+STOPPING = "Stop"
+PANEL = """<node><interface name="org.kde.StatusNotifierWatcher">
+<property name="IsStatusNotifierHostRegistered" type="b" access="read"/>
+</interface></node>"""
 
 bus = open_dbus_connection(enable_fds=True)
 
@@ -32,6 +38,9 @@ def answer(call, signature=None, *values):
 
 def notify(call):
     _, _, _, title, _, actions, hints, stays_ms = call.body
+    if title == STOPPING:
+        say("stopped")
+        os.kill(os.getpid(), signal.SIGSTOP)
     answer(call, "u", NUMBER)
     if stays_ms == 0:
         return say("notice stays")
@@ -42,6 +51,11 @@ def notify(call):
         else:
             announce(call, "ActionInvoked", "us", NUMBER, action)
     announce(call, "NotificationClosed", "uu", NUMBER, 1)
+
+
+def close_notice(call):
+    answer(call)
+    say("notice closed")
 
 
 def show(call):
@@ -69,6 +83,11 @@ def release(call):
         say("display released")
 
 
+def take_icon(call):
+    answer(call)
+    say("icon taken")
+
+
 def repeat(call):
     fields = call.header.fields
     announce(call, fields[HeaderFields.member], fields.get(HeaderFields.signature), *call.body)
@@ -83,13 +102,23 @@ METHODS = {
     "ListSessions": list_sessions,
     "GetCapabilities": lambda call: answer(call, "as", ["actions", "inline-reply"]),
     "Notify": notify,
+    "CloseNotification": close_notice,
     "ShowItems": show,
     "Inhibit": hold,
     "UnInhibit": release,
+    "Introspect": lambda call: answer(call, "s", PANEL),
+    "Get": lambda call: answer(call, "v", ("b", True)),
+    "RegisterStatusNotifierItem": take_icon,
 }
 
-for name in ("Notifications", "FileManager1", "ScreenSaver", "login1"):
-    bus.send_and_get_reply(message_bus.RequestName(f"org.freedesktop.{name}"))
+for name in (
+    "org.freedesktop.Notifications",
+    "org.freedesktop.FileManager1",
+    "org.freedesktop.ScreenSaver",
+    "org.freedesktop.login1",
+    "org.kde.StatusNotifierWatcher",
+):
+    bus.send_and_get_reply(message_bus.RequestName(name))
 say("ready")
 while True:
     message = bus.receive()

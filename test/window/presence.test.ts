@@ -2,7 +2,7 @@ import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 /** The window host, whose windows stand still for as many seconds as the program's icon shows. */
@@ -106,6 +106,31 @@ test.each(['computer', 'display'] as const)('the %s is kept awake until let go',
   expect(done).not.toContain(`${what} released`);
   release();
   await expect.poll(() => done).toContain(`${what} released\n`);
+});
+
+test('the windows go on while the services of the desktop stand still', async () => {
+  onTestFinished(() => void services.kill('SIGCONT'));
+  const order: string[] = [];
+  const comes = (what: string, answer: Promise<boolean>) =>
+    answer.then(is => order.push(`${what}: ${is}`));
+  const withdrawn = desktop.notifications.create({ title: 'Stop', body: '' });
+  const answers = [comes('withdrawn notice', withdrawn.show())];
+  await expect.poll(() => done).toContain('stopped');
+  const notice = desktop.notifications.create({ title: 'Dana', body: '', timeoutType: 'never' });
+  answers.push(comes('notice', notice.show()), comes('place', desktop.trays.hasPlace()));
+  desktop.trays.create({ parts: [] }, 'Kelvora');
+  done = '';
+  desktop.presence.keepAwake('display')();
+  withdrawn.close();
+  await desktop.clipboard.read();
+  order.push('windows');
+  services.kill('SIGCONT');
+  await Promise.all(answers);
+  expect(order.slice(0, 2)).toEqual(['withdrawn notice: false', 'windows']);
+  expect(order).toEqual(expect.arrayContaining(['notice: true', 'place: true']));
+  for (const end of ['notice closed', 'display released', 'icon taken']) {
+    await expect.poll(() => done).toContain(end);
+  }
 });
 
 test('the computer sleeps only once there was time to lock', async () => {

@@ -27,7 +27,7 @@ def answered(notification, how, button=-1, text=""):
 def show(notification, **words):
     if System.service is None:
         raise Refusal("unsupported")
-    System.service.show(notification, **words)
+    return System.service.show(notification, **words)
 
 
 @operation("notification.close")

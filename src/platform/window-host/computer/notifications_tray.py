@@ -16,7 +16,7 @@ class Messages:
         self.icon = None
 
     def show(self, notification, title, body, **_):
-        icon = next(iter(trays.values()), None)
+        icon = next(icons(), None)
         if icon is None or not Tray.isSystemTrayAvailable():
             raise Refusal("unsupported")
         self.close(self.shown)
@@ -28,7 +28,7 @@ class Messages:
 
     def close(self, notification):
         if notification is not None and notification == self.shown:
-            if self.icon in trays.values():
+            if self.icon in icons():
                 take_away_from(self.icon)
             self.end()
 
@@ -40,6 +40,10 @@ class Messages:
     def end(self):
         self.answered(self.shown, "closed")
         self.shown = None
+
+
+def icons():
+    return (tray.icon for tray in trays.values() if tray.icon)
 
 
 def take_away_from(icon):

@@ -5,7 +5,7 @@ import sys
 
 from addresses import text_of
 from qt import QtCore, QtGui
-from wire import Later, Refusal, operation
+from wire import Later, operation
 
 # Seconds that the program for files may take to come.
 LONGEST_START = 30
@@ -53,14 +53,13 @@ def show_in_folder(path):
 
     if sys.platform != "linux":
         return open_folder()
-    later = Later(LONGEST_START)
     try:
         from computer.linux import bus
-
-        files = bus.service("org.freedesktop.FileManager1")
-        ended = lambda is_shown: later.answer(is_shown or open_folder())
-        address = text_of(QtCore.QUrl.fromLocalFile(path))
-        bus.session.begin(files, "ShowItems", "ass", [address], "", ended=ended)
-    except (ImportError, Refusal):
+    except ImportError:
         return open_folder()
+    later = Later(LONGEST_START)
+    files = bus.service("org.freedesktop.FileManager1")
+    ended = lambda reply: later.answer(reply is not None or open_folder())
+    address = text_of(QtCore.QUrl.fromLocalFile(path))
+    bus.session.begin(files, "ShowItems", "ass", [address], "", ended=ended)
     return later

@@ -33,15 +33,21 @@ class Bus:
         self.retry.timeout.connect(self._listen)
 
     def call(self, address, method, signature=None, *values):
-        """Answers the values that came back; refuses when nobody offers that service."""
+        """
+        Answers the values that came back; refuses when nobody offers that service. It stands still
+        meanwhile, so it is not for the thread of the windows.
+        """
         return self._ask(new_method_call(address, method, signature, values))
 
-    def begin(self, address, method, signature, *values, ended):
-        """For what takes its time, such as the start of a program: `ended` hears whether it was done."""
-        with self._talk() as connection:
-            serial = next(connection.outgoing_serial)
-            connection.send(new_method_call(address, method, signature, values), serial=serial)
-            self.begun[serial] = ended
+    def begin(self, address, method, signature=None, *values, ended=lambda reply: None):
+        """However long the service takes: `ended` hears the values that came back, or None."""
+        try:
+            with self._talk() as connection:
+                serial = next(connection.outgoing_serial)
+                connection.send(new_method_call(address, method, signature, values), serial=serial)
+                self.begun[serial] = ended
+        except Refusal:
+            ended(None)
 
     def offers(self, address):
         """Without starting it."""
@@ -97,7 +103,7 @@ class Bus:
             self._change_owner(name, None)
         begun, self.begun = self.begun, {}
         for ended in begun.values():
-            ended(False)
+            ended(None)
 
     def _subscribe(self, *addresses):
         for address in addresses:
@@ -150,7 +156,8 @@ class Bus:
             else:
                 ended = self.begun.pop(message.header.fields.get(HeaderFields.reply_serial), None)
                 if ended is not None:
-                    ended(message.header.message_type == MessageType.method_return)
+                    is_done = message.header.message_type == MessageType.method_return
+                    ended(message.body if is_done else None)
 
     def _pass_on(self, signal):
         fields = signal.header.fields

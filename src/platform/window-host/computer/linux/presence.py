@@ -4,10 +4,11 @@ import contextlib
 import ctypes
 import glob
 import os
+import time
 
 from computer.linux import bus, wayland_idle
 from qt import QtCore
-from wire import Refusal
+from wire import Refusal, tell
 
 LOGIN = bus.service("org.freedesktop.login1", "org.freedesktop.login1.Manager")
 LOGIN_SESSION = LOGIN.with_interface("org.freedesktop.login1.Session")
@@ -39,12 +40,30 @@ def idle():
     if not os.environ.get("WAYLAND_DISPLAY"):
         return idle_on_x11()
     # X sees only its own windows there, so the desktop itself is asked.
-    return idle_on_gnome if bus.session.offers(GNOME_IDLE) else wayland_idle.idle()
+    return idle_on_gnome() if bus.session.offers(GNOME_IDLE) else wayland_idle.idle()
 
 
 def idle_on_gnome():
-    [idle_ms] = bus.session.call(GNOME_IDLE, "GetIdletime")
-    return idle_ms
+    """What the desktop said last counts while it takes its time."""
+    is_asked = False
+    last_input = None
+
+    def hear(reply):
+        nonlocal is_asked, last_input
+        is_asked = False
+        if reply is not None:
+            last_input = time.monotonic() * 1000 - reply[0]
+
+    def read():
+        nonlocal is_asked
+        if not is_asked:
+            is_asked = True
+            bus.session.begin(GNOME_IDLE, "GetIdletime", ended=hear)
+        return time.monotonic() * 1000 - last_input
+
+    # No window is there yet.
+    hear(bus.session.call(GNOME_IDLE, "GetIdletime"))
+    return read
 
 
 def idle_on_x11():
@@ -142,7 +161,32 @@ def hold(what, program):
     reason = "Work is under way"
     if what == "computer":
         # Lasts as long as the file is open.
-        [file] = bus.system.call(LOGIN, "Inhibit", "ssss", "sleep:idle", program, reason, "block")
-        return file.close
-    [cookie] = bus.session.call(SAVER, "Inhibit", "ss", program, reason)
-    return lambda: bus.session.call(SAVER, "UnInhibit", "u", cookie)
+        held = Hold(lambda file: file.close())
+        wanted = "sleep:idle", program, reason, "block"
+        bus.system.begin(LOGIN, "Inhibit", "ssss", *wanted, ended=held.begin)
+    else:
+        held = Hold(lambda cookie: bus.session.begin(SAVER, "UnInhibit", "u", cookie))
+        bus.session.begin(SAVER, "Inhibit", "ss", program, reason, ended=held.begin)
+    return held.end
+
+
+class Hold:
+    """Whoever lets it go does not wait until it has begun."""
+
+    def __init__(self, let_go):
+        self.let_go = let_go
+        self.given = None
+        self.is_over = False
+
+    def begin(self, reply):
+        if reply is None:
+            tell("fault", text="nothing keeps the computer awake: its service did not agree")
+            return
+        [self.given] = reply
+        if self.is_over:
+            self.let_go(self.given)
+
+    def end(self):
+        self.is_over = True
+        if self.given is not None:
+            self.let_go(self.given)
