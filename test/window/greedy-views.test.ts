@@ -167,12 +167,22 @@ test.each(['color', 'file'])('a page that asks for a %s holds up nothing beside 
   await expect.poll(() => windowSizes().length).toBe(1);
 });
 
-test('a page that asks for colours without an end is ended', async () => {
+test('a page that asks for colours without an end gets one dialog, or is ended', async () => {
   await greedy.run(`const ask = () =>
       Object.assign(document.createElement('input'), { type: 'color' }).click();
-    onclick = () => { for (let n = 0; n < 600; n += 1) ask(); }`);
-  await pointing(() => greedy.isCrashed(), 'click', 1).toBe(true);
+    onclick = () => {
+      let allowed = 0;
+      for (let n = 0; n < 600; n += 1) {
+        if (navigator.userActivation.isActive) allowed += 1;
+        ask();
+      }
+      document.title = 'allowed ' + allowed;
+    }`);
+  // A newer engine itself lets a page ask but once for each press.
+  const isHeldBack = () => greedy.title() === 'allowed 1' && windowSizes().length === 2;
+  await pointing(() => greedy.isCrashed() || isHeldBack(), 'click', 1).toBe(true);
   expect(await main().page.value('1 + 1')).toBe(2);
+  xdotool('key', 'Escape');
   await expect.poll(() => windowSizes().length).toBe(1);
   await ask('navigate', 'greedy', site.url('/after'));
   await expect.poll(() => greedy.title()).toBe('/after');
