@@ -50,7 +50,7 @@ export interface Session extends Heard<SessionEvents> {
   wrapPermissionHandler(wrap: PermissionWrap): () => void;
   /**
    * Says which screen a page shares, once `display-capture` is granted. Without one, no page of the
-   * session can even ask.
+   * session is shown any.
    */
   setScreenChooser(chooser: ScreenChooser | null): void;
 
@@ -375,8 +375,9 @@ function openSession(
     },
     permits: request => permits(request),
     async screenFor(request) {
-      const { page, requestingUrl } = request;
-      const asked = { page, requestingUrl, permission: 'display-capture', mediaTypes: [] };
+      const { page, requestingUrl, userGesture: byPerson } = request;
+      const wanted = { permission: 'display-capture', mediaTypes: [] };
+      const asked = { page, requestingUrl, byPerson, ...wanted };
       const choice: { made: SharedScreen | null } = { made: null };
       const isPermitted = await permits(asked, async () => {
         choice.made = (await chooser?.(request)) ?? null;

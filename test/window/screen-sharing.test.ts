@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { serve } from '../../development/http.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { ScreenChooser } from '../../src/platform/screen-sharing.ts';
+import type { PermissionHandler } from '../../src/platform/sessions.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, xdotool } = realDesktop();
@@ -20,6 +21,7 @@ const { origin, close } = await serve((_, response) => {
   </script><p>A meeting`);
 });
 const choose = vi.fn<ScreenChooser>();
+const permit = vi.fn<PermissionHandler>(({ permission }) => permission === 'display-capture');
 let page: Page;
 
 const PICTURE = { width: 320, height: 180 };
@@ -38,7 +40,7 @@ async function wants(ask: string, on = page) {
 }
 
 beforeAll(() => {
-  session.setPermissionHandler(({ permission }) => permission === 'display-capture');
+  session.setPermissionHandler(permit);
   const window = desktop.windows.create({ width: 500, height: 400, page: { session } });
   page = window.page;
 });
@@ -59,6 +61,10 @@ test('a page sees the screen only once somebody chose it, whichever way it asks'
   for (const ask of [SCREEN, OLD_WAY, WITH_MICROPHONE]) {
     await expect.poll(await wants(ask)).toMatch(REFUSED);
   }
+  expect(permit.mock.calls).toContainEqual([
+    expect.objectContaining({ permission: 'display-capture', requestingUrl: origin }),
+  ]);
+  expect(choose).not.toHaveBeenCalled();
   session.setScreenChooser(choose);
   for (const ask of [SCREEN, OLD_WAY, WITH_MICROPHONE]) {
     await expect.poll(await wants(ask)).toMatch(REFUSED);
@@ -108,12 +114,12 @@ test('a page can go while it waits for a choice', async () => {
 test('it is told whether the person has just done something in the document', async () => {
   const gesture = async () => {
     await expect.poll(await wants(SCREEN)).toBe('NotAllowedError');
-    return choose.mock.lastCall?.[0].userGesture;
+    return [choose.mock.lastCall?.[0].userGesture, permit.mock.lastCall?.[0].byPerson];
   };
-  expect(await gesture()).toBe(false);
-  await expect.poll(() => click().then(gesture)).toBe(true);
+  expect(await gesture()).toEqual([false, false]);
+  await expect.poll(() => click().then(gesture)).toEqual([true, true]);
   await page.load(`${page.url()}?other`);
-  expect(await gesture()).toBe(false);
+  expect(await gesture()).toEqual([false, false]);
 });
 
 test('an answer that comes when the document has gone is not taken for its successor', async () => {

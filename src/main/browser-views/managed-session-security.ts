@@ -3,6 +3,7 @@ import type { PermissionRequest, Session, Sessions } from '../../platform/sessio
 import { safely } from '../../shared/guarded.ts';
 import type { SystemConsent } from '../devices/media/system-consent.ts';
 import { parseUrl, parseWebUrl } from '../web-safety/addresses.ts';
+import { MEETING_PARTITION } from '../web-safety/browser-partitions.ts';
 import { matchesDomainList } from '../web-safety/domain-list.ts';
 import { MEDIA_PERMISSION_DOMAINS } from '../web-safety/service-hosts.ts';
 
@@ -47,8 +48,10 @@ export function createManagedSessionSecurity({
     const listeners = new Set<PermissionListener>();
     // No exception that somebody made before holds for these pages.
     session.setCertificateJudge(null);
+    const sharesScreens = session.partition === MEETING_PARTITION;
     session.setPermissionHandler(async request => {
-      const isAllowed = safely(() => shouldAllowPermissionRequest(request), false);
+      const canHave = request.permission !== 'display-capture' || sharesScreens;
+      const isAllowed = canHave && safely(() => shouldAllowPermissionRequest(request), false);
       const granted = await (isAllowed ? systemConsent(request) : false);
       // The computer's own refusal is told by a box.
       const isMissed = !isAllowed && request.byPerson === true;

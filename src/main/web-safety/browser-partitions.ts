@@ -4,6 +4,8 @@ import { text } from '../../shared/strict-read.ts';
 /** A session with cookies of its own, in which the person has signed in with Microsoft. */
 export const MICROSOFT_PARTITION = 'persist:m365';
 export const WHATSAPP_PARTITION = 'persist:whatsapp-web';
+/** Only its pages can be shown the screen: meetings. */
+export const MEETING_PARTITION = MICROSOFT_PARTITION;
 const WEB_APP_PARTITION_PREFIX = 'persist:webapp-';
 
 const isKeptPartition = text(108, { pattern: /^persist:[A-Za-z0-9_.:-]{1,100}$/ });

@@ -77,6 +77,7 @@ export interface HostEvents {
       | 'notifications'
       | 'geolocation'
       | 'pointer-lock'
+      | 'display-capture'
       | 'other';
     /** For `media`. */
     media: readonly ('audio' | 'video')[];

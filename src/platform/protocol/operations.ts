@@ -69,7 +69,10 @@ export interface Operations {
   /** Languages such as `he` or `en-US`; none: no spell checking. */
   'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
 
-  /** From now on the session's pages can ask for the screen, or no longer. At first none can. */
+  /**
+   * From now on the session's pages can be shown the screen, or no longer. At first none can: who
+   * wants it is told by `page.permission`, and refused whatever the answer.
+   */
   'session.share-screens'(args: { session: number; on: boolean }): Done;
 
   /** From now on the session's pages can ask for addresses of this private scheme, or no longer. */

@@ -55,7 +55,8 @@ it('tells each listener once of every answer, whatever another one does', async 
   const session = desktop.sessions.fromPartition('persist:browser');
   const { page } = desktop.views.create({ session });
   await page.load(`${TEAMS}/meeting`);
-  for (const [request, permission] of (['media', 'geolocation'] as const).entries()) {
+  const wanted = ['media', 'geolocation', 'display-capture'] as const;
+  for (const [request, permission] of wanted.entries()) {
     const media = ['audio'] as const;
     host.fire('page.permission', {
       page: page.id,
@@ -66,13 +67,14 @@ it('tells each listener once of every answer, whatever another one does', async 
       byPerson: true,
     });
   }
-  await expect.poll(() => host.asked('page.permit')).toHaveLength(2);
+  await expect.poll(() => host.asked('page.permit')).toHaveLength(3);
 
-  expect(host.asked('page.permit').map(({ granted }) => granted)).toEqual([true, false]);
+  expect(host.asked('page.permit').map(({ granted }) => granted)).toEqual([true, false, false]);
   expect(
     hear.mock.calls.map(([{ eventType, url, isMissed }]) => [eventType, url, isMissed]),
   ).toEqual([
     ['permission-allowed', `${TEAMS}/meeting`, false],
+    ['permission-denied', `${TEAMS}/meeting`, true],
     ['permission-denied', `${TEAMS}/meeting`, true],
   ]);
 });

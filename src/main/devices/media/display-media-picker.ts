@@ -18,7 +18,7 @@ import type { ManagedViews } from '../../browser-views/managed-views.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { onDocumentEnd } from '../../utils/document-end.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
-import { MICROSOFT_PARTITION } from '../../web-safety/browser-partitions.ts';
+import { MEETING_PARTITION } from '../../web-safety/browser-partitions.ts';
 import {
   isManagedDisplayMediaRequestAllowed,
   isRequestCurrent,
@@ -156,7 +156,7 @@ export function registerDisplayMediaPicker(
   pageSession.setScreenChooser(choose);
   // Most runs need none: it is made for the first of its pages.
   sessions.on('created', session => {
-    if (session.partition === MICROSOFT_PARTITION) session.setScreenChooser(choose);
+    if (session.partition === MEETING_PARTITION) session.setScreenChooser(choose);
   });
 
   return Object.freeze<PageModule>({

@@ -91,6 +91,9 @@ class ScreenSharing:
     def _wants_feature(self, origin, feature):
         if feature not in OF_SCREENS:
             return
+        if not self.page.session.shares_screens:
+            self._refuse(origin, lambda _: settle(self.page, origin, feature, False))
+            return
         asking = origin_of(origin)
 
         def give(source, sound):
@@ -110,6 +113,10 @@ class ScreenSharing:
         Wants its answer within this step, while all pages go on. Who asks, and whether to hear the
         computer too, the engine says only of what was chosen.
         """
+        if not self.page.session.shares_screens:
+            request.cancel()
+            self._refuse(self.page.url(), lambda _: None)
+            return
         self.end()
         if len(steps) == MOST_STEPS:
             request.cancel()
@@ -134,6 +141,10 @@ class ScreenSharing:
             held, self.held = self.held, []
             for run in held:
                 QtCore.QTimer.singleShot(0, run)
+
+    def _refuse(self, origin, decide):
+        """Whatever the main side says: it is asked, so that it can tell the person."""
+        self.page.permissions.ask(origin, "display-capture", decide)
 
     def _ask(self, wish, sound):
         self.wish = wish

@@ -97,7 +97,9 @@ class Session:
         for scheme in self.schemes:
             self.profile.installUrlSchemeHandler(scheme, Answers(self.number, self.profile))
         self.check_spelling()
-        self.let_ask_for_screens()
+        # Else the engine itself says no, and nobody learns that the page has asked.
+        setting = QtWebEngineCore.QWebEngineSettings.WebAttribute.ScreenCaptureEnabled
+        self.profile.settings().setAttribute(setting, True)
         self.has_greeted = False
         self.greeting = None
         # By the engine's own numbers.
@@ -161,11 +163,6 @@ class Session:
         if is_on != self.profile.isSpellCheckEnabled():
             self.profile.setSpellCheckEnabled(is_on)
 
-    def let_ask_for_screens(self):
-        """Else the engine itself says no to every page."""
-        setting = QtWebEngineCore.QWebEngineSettings.WebAttribute.ScreenCaptureEnabled
-        self.profile.settings().setAttribute(setting, self.shares_screens)
-
     def greet(self):
         """Shows the proxy the login for the first time; cookies too wait for some first load."""
         if self.has_greeted:
@@ -208,7 +205,6 @@ def set_spelling(session, languages):
 @operation("session.share-screens")
 def share_screens(session, on):
     sessions[session].shares_screens = on
-    sessions[session].let_ask_for_screens()
 
 
 @operation("session.clear")

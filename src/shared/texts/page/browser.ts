@@ -116,6 +116,11 @@ export const BROWSER_TEXTS = {
     'This site cannot show notifications here. It can in your own browser.',
     'لا يستطيع هذا الموقع عرض الإشعارات هنا. يمكنه ذلك في متصفحك.',
   ),
+  noScreen: p(
+    'האתר הזה לא יכול לראות כאן את המסך שלך. בדפדפן שלך זה אפשרי.',
+    'This site cannot see your screen here. It can in your own browser.',
+    'لا يستطيع هذا الموقع رؤية شاشتك هنا. يمكنه ذلك في متصفحك.',
+  ),
   crashed: p(
     'הדף הזה הפסיק לפעול.',
     'This page has stopped working.',

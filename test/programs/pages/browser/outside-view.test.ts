@@ -111,6 +111,8 @@ it('says what a site is not given here, where the person waits for it', () => {
   expect(view.page().notice).toBeNull();
   tell({ ...refused, permission: 'media', isMissed: true });
   expect(view.page().notice).toEqual({ is: 'noCamera' });
+  tell({ ...refused, permission: 'display-capture', isMissed: true });
+  expect(view.page().notice).toEqual({ is: 'noScreen' });
   tell({ ...loading, loading: true });
   expect(view.page().notice).toBeNull();
 });

@@ -56,6 +56,7 @@ const WISHES = {
   media: 'noCamera',
   geolocation: 'noPlace',
   notifications: 'noNotices',
+  'display-capture': 'noScreen',
 } as const;
 
 export type RefusedWish = (typeof WISHES)[keyof typeof WISHES];
