@@ -5,7 +5,7 @@ import { listenerList } from '../../shared/listeners.ts';
 import type { MainWindowMaker } from '../main-window/main-window.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
-import { showAndFocus } from '../utils/show-and-focus.ts';
+import { showAndFocus, showMinimized } from '../utils/show-and-focus.ts';
 import { type BorderlessMode, placeOf, takePlace } from '../utils/window-place.ts';
 import type { Leave } from '../work-guard/leave.ts';
 import type { RunningRecording, WorkGuard } from '../work-guard/work-guard.ts';
@@ -110,11 +110,8 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     const card = shellWindow()?.cover.window();
     const replaced = !window.isVisible() && card?.isVisible() ? card : null;
     if (replaced) takePlace(window, fullScreen, placeOf(replaced, fullScreen));
-    if (!replaced?.isMinimized()) showAndFocus(window);
-    else {
-      window.minimize();
-      window.showInactive();
-    }
+    if (replaced?.isMinimized()) showMinimized(window);
+    else showAndFocus(window);
   }
 
   /** A page that failed, or has not come yet, has nothing to keep. */

@@ -7,7 +7,7 @@ import type {
 import { safely } from '../../../shared/guarded.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { WindowPlacement } from '../../desktop-shell/window-ports.ts';
-import { showAndFocus } from '../../utils/show-and-focus.ts';
+import { showAndFocus, showMinimized } from '../../utils/show-and-focus.ts';
 import { takePlace } from '../../utils/window-place.ts';
 import { shownZoom } from '../../utils/zoom-range.ts';
 import { type CardPage, openCardPage } from './card-page.ts';
@@ -93,7 +93,10 @@ export function createShellWindow(ports: ShellWindowPorts) {
     isFrom: (event: ChannelEvent) => page?.isFrom(event) === true,
     bringForward,
     /** Null: empty, as a lock that is still to say what it shows. */
-    draw(view: LocalWindowView | null, { inFront }: { readonly inFront: boolean }) {
+    draw(
+      view: LocalWindowView | null,
+      { inFront, minimized = false }: { readonly inFront: boolean; readonly minimized?: boolean },
+    ) {
       const drawn = ensure();
       const isNew = view?.screen !== screen || !drawn.isVisible();
       page?.draw(view);
@@ -102,7 +105,10 @@ export function createShellWindow(ports: ShellWindowPorts) {
       if (!isNew) return;
       // The person works elsewhere meanwhile, and comes back to whatever it says then.
       if (drawn.isVisible() && drawn.isMinimized()) stayHere();
-      else bringForward();
+      else if (minimized) {
+        stayHere();
+        showMinimized(drawn);
+      } else bringForward();
     },
     /** A window comes back with the picture that it last had, so it goes once its page is empty. */
     hide() {

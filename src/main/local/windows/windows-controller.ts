@@ -32,6 +32,8 @@ import { windowActions } from './window-actions.ts';
 
 /** Shown even when the program was started with the computer. */
 const SHOWN_WHEN_STARTED_HIDDEN: readonly WindowScreen[] = ['unavailable'];
+/** They take the workspace's place by themselves, also while the person has put it away. */
+const FAILURES: readonly WindowScreen[] = ['unavailable', 'page-unavailable'];
 
 /**
  * Draws the application's state: which card, in which window, and which window is on the screen.
@@ -186,7 +188,15 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     if (placement) shell.place(placement);
     const inFront = !isQuiet || SHOWN_WHEN_STARTED_HIDDEN.includes(card.screen);
     if (inFront) isQuiet = false;
-    shell.draw(card, { inFront });
+    const minimized = FAILURES.includes(card.screen) && isMainAway();
+    shell.draw(card, { inFront, minimized });
+    if (minimized) ports.onCardWaits?.();
+  }
+
+  /** Until the card has taken its place. */
+  function isMainAway(): boolean {
+    const window = mainWindow.native();
+    return mainHiddenByPerson || (window?.isVisible() === true && window.isMinimized());
   }
 
   /** Null: it is not on the screen, and the card stays where it is. */

@@ -19,6 +19,10 @@ const UNAVAILABLE = applicationState({
   phase: 'unavailable',
   unavailable: { code: 'crashed-repeatedly', part: 'engine', retryable: true },
 });
+const FAILED = applicationState({
+  supervisor: { phase: 'failed', failure: { child: 'pages', reason: 'crashed-repeatedly' } },
+});
+
 describe('which window shows what', () => {
   it.each<[string, ApplicationState, (string | null)[]]>([
     ['a start', applicationState({ phase: 'starting', access: null }), ['starting', 'shell']],
@@ -108,6 +112,33 @@ describe('which window shows what', () => {
       void rig.controller.ask(QUESTION);
       expect(rig.shown()).toEqual(['question', 'over', 'main']);
       expect(rig.mainWindow.port.windowShown()).toBe(true);
+    },
+  );
+
+  it.each(['hide', 'minimize'] as const)(
+    'lies over no other program when the workspace fails while it is away (%s)',
+    async closed => {
+      let told = 0;
+      const rig = await cardRig(LOCKED, {
+        closedWindows: async () => closed,
+        onCardWaits() {
+          told += 1;
+        },
+      });
+      await rig.openWorkspace();
+      await rig.controller.putMainAway();
+      for (const _ of [1, 2]) {
+        await rig.become(FAILED);
+        expect([told, rig.shown(), rig.shell().isMinimized()]).toEqual([
+          1,
+          ['unavailable', 'shell'],
+          true,
+        ]);
+      }
+      rig.controller.bringToFront();
+      await rig.become(LOCKED);
+      await rig.become(FAILED);
+      expect([told, rig.shell().isMinimized()]).toEqual([1, false]);
     },
   );
 
