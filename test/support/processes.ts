@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { safely } from '../../src/shared/guarded.ts';
 
 export interface RunningProcess {
   readonly pid: number;
@@ -17,4 +18,9 @@ export function processesBelow(pid: number | undefined, words: string): readonly
   const below = (above: number | undefined): readonly RunningProcess[] =>
     all.filter(({ parent }) => parent === above).flatMap(one => [one, ...below(one.pid)]);
   return below(pid).filter(({ command }) => command.includes(words));
+}
+
+/** Some that a browser engine begins with are gone before they get it. */
+export function signalAll(processes: readonly RunningProcess[], signal: NodeJS.Signals) {
+  for (const { pid } of processes) safely(() => process.kill(pid, signal), false);
 }

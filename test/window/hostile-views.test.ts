@@ -6,7 +6,7 @@ import { pathToFileURL } from 'node:url';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import { processesBelow } from '../support/processes.ts';
+import { processesBelow, signalAll } from '../support/processes.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
@@ -184,9 +184,11 @@ test('a page that goes while it is printed takes nobody along, and goes nowhere 
 
 /** In every process that has begun since. */
 function killPagesSince(before: readonly number[]) {
-  for (const { pid } of processesBelow(process.pid, 'QtWebEngineProcess')) {
-    if (!before.includes(pid)) process.kill(pid, 'SIGKILL');
-  }
+  const pages = processesBelow(process.pid, 'QtWebEngineProcess');
+  signalAll(
+    pages.filter(({ pid }) => !before.includes(pid)),
+    'SIGKILL',
+  );
 }
 
 test.each([

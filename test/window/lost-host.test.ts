@@ -4,10 +4,9 @@ import { createInterface } from 'node:readline';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { SAFE_ANSWERS } from '../../src/platform/protocol/questions.ts';
-import { safely } from '../../src/shared/guarded.ts';
 import { processAlive } from '../../src/shared/process-alive.ts';
 import { systemClock } from '../../src/shared/timers.ts';
-import { processesBelow } from '../support/processes.ts';
+import { processesBelow, signalAll } from '../support/processes.ts';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 /** Once the host was stopped, it is asked much oftener whether it lives. */
@@ -29,9 +28,9 @@ describe.each([
     const pages = processesBelow(process.pid, 'QtWebEngineProcess');
     expect(pages).not.toEqual([]);
     // As the host lets one rest that floods it.
-    for (const { pid } of pages) process.kill(pid, 'SIGSTOP');
+    signalAll(pages, 'SIGSTOP');
     const lost = new Promise(resolve => desktop.application.on('host-lost', resolve));
-    for (const { pid } of processesBelow(process.pid, 'window-host')) process.kill(pid, signal);
+    signalAll(processesBelow(process.pid, 'window-host'), signal);
     if (signal === 'SIGSTOP') haste = 100;
     expect(await lost).toBe(reason);
     haste = 1;
@@ -95,8 +94,7 @@ test('a host ends in order though a page rests that it prints, and leaves nothin
     if (JSON.parse(line).event === 'page.finished') break;
   }
   const pages = processesBelow(host.pid, 'QtWebEngineProcess');
-  // Some that the engine begins with are gone by then.
-  for (const { pid } of pages) safely(() => process.kill(pid, 'SIGSTOP'), false);
+  signalAll(pages, 'SIGSTOP');
   say(PRINT);
   host.stdin.end();
   host.stdout.resume();

@@ -36,6 +36,7 @@ test('a page fills the screen until the person presses Escape, whatever it does 
   await expect.poll(main().isMinimized).toBe(true);
   main().show();
   await wait(systemClock, 1500);
+  expect(view.title()).toBe('true');
   xdotool('key', 'Escape');
   await expect.poll(() => view.title()).toBe('false');
   await expect.poll(width).toBe(before);

@@ -1,7 +1,7 @@
 import { afterAll, expect, test, vi } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
-import { processesBelow } from '../support/processes.ts';
+import { processesBelow, signalAll } from '../support/processes.ts';
 import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -97,7 +97,7 @@ test.each(['about:blank', '/linked'])(
     const engine = processesBelow(process.pid, 'QtWebEngineProcess');
     // The others start these.
     const pages = engine.filter(({ parent }) => engine.some(({ pid }) => pid === parent));
-    for (const { pid } of pages) process.kill(pid, 'SIGKILL');
+    signalAll(pages, 'SIGKILL');
     await expect.poll(() => page.isCrashed()).toBe(true);
     await page.load(site.url('/titles'));
     expect(page.title()).toBe('First');
