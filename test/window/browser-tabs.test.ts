@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
+import { MAIN_WINDOW_EVENTS } from '../../src/shared/contracts/workspace-page-channels.ts';
 import { outcomeOf } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
-const { site, main, desktop, xdotool, browse } = await workspacePage(1, []);
+const { site, main, desktop, xdotool, browse, press } = await workspacePage(1, []);
 site.serve(
   '/reading',
   `<title>Reading</title><style>a { display: block; height: 200px }</style>
@@ -71,4 +72,22 @@ test('a page stays in sight though another room came above it for a moment', asy
     'new Promise(requestAnimationFrame).then(() => new Promise(requestAnimationFrame))';
   await outcomeOf(main().page, frames);
   expect(await isSeen()).toBe(true);
+});
+
+test('a click into a page brings the browser above what stands beside it', async () => {
+  const front = () => main().page.value('document.querySelector(".desk-window.front").className');
+  const stand = (direction: 'left' | 'right', room: string) => {
+    main().page.send(MAIN_WINDOW_EVENTS.overlayWindowAction, { type: 'snap', direction });
+    return expect.poll(front).toBe(`desk-window ${room} ${direction} front`);
+  };
+  await browse('/beside');
+  await stand('left', 'browser');
+  await press('nav button:nth-child(1)');
+  await stand('right', 'notes');
+  const { x, y } = main().bounds();
+  const click = () => {
+    xdotool('mousemove', x + 200, y + 400, 'click', 1);
+    return front();
+  };
+  await expect.poll(click, { interval: 500 }).toMatch('browser');
 });

@@ -7,6 +7,7 @@ import { setupPipHandlers } from '../../src/main/page-windows/pip-windows.ts';
 import { setupPresentationHandlers } from '../../src/main/page-windows/presentation.ts';
 import { registerWindowControlsIpc } from '../../src/main/page-windows/window-controls.ts';
 import type { Page } from '../../src/platform/pages.ts';
+import { keyboardIn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
 const guarded = guardedWindows({ isOsSessionEnding: () => false });
@@ -102,6 +103,8 @@ test('what was typed in a small window outlives it, however the window closes', 
   small?.close();
   await expect.poll(panel).toBeUndefined();
   await expect.poll(() => [...workspace.held.values()]).toEqual(['written at last']);
+  // The person goes on there, and not in the page from outside that lies below.
+  await keyboardIn(main(), 'document.activeElement.closest(".notes") && document.hasFocus()');
 });
 
 test('a small window asks before it leaves words behind that cannot be kept now', async () => {

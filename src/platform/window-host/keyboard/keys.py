@@ -75,8 +75,11 @@ class KeyFilter(QtCore.QObject):
         if kind == Type.KeyRelease and number_of(event) in self.kept:
             self.kept.remove(number_of(event))
             return True
-        if kind == Type.FocusIn:
+        # The window that comes back gives it the keyboard as before: nobody has chosen the page.
+        is_chosen = kind == Type.FocusIn and event.reason() != Reason.ActiveWindowFocusReason
+        if is_chosen or kind == Type.MouseButtonPress:
             tell("page.focused", page=self.page.number)
+        if kind == Type.FocusIn:
             if event.reason() == Reason.PopupFocusReason:
                 QtCore.QTimer.singleShot(0, lambda: focus_anew(part))
         if kind == Type.InputMethod:
