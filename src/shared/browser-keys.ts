@@ -53,6 +53,8 @@ export function browserActOf(press: KeyPress): BrowserAct | null {
     if (isCommand && alt) return undefined;
     if (alt) return isLetterKeyInput({ ...press, alt: false }, 'd') ? LETTERS.l : WITH_ALT[key];
     if (!isCommand) return ALONE[key];
+    // The Hebrew keyboard types no letter there, and no Latin one this sign.
+    if (key === "'" && press.code === 'KeyW') return LETTERS.w;
     const letter = Object.keys(LETTERS).find(letter => isLetterKeyInput(press, letter));
     return letter === undefined ? WITH_CONTROL[key] : LETTERS[letter];
   }

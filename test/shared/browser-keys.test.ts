@@ -9,6 +9,8 @@ const ALT = { alt: true };
 test.each([
   [{ key: 'f', code: 'KeyF', ...CTRL }, 'find'],
   [{ key: 'כ', code: 'KeyF', ...CTRL }, 'find'],
+  [{ key: "'", code: 'KeyW', ...CTRL }, 'close-tab'],
+  [{ key: "'", code: 'Quote', ...CTRL }, null],
   [{ key: 'f', code: 'KeyF', meta: true }, 'find'],
   [{ key: 'f', code: 'KeyF' }, null],
   [{ key: 'f', code: 'KeyF', ...CTRL, ...ALT }, null],
