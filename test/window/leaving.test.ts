@@ -209,6 +209,34 @@ test.each([
   },
 );
 
+test.each([
+  ['hangs', () => ask('reload', 'd')],
+  ['has fallen', () => ask('navigate', 'd', site.url('/draft'))],
+])('a page that %s is loaded anew with what was typed in it', async (state, again) => {
+  site.serve('/draft', '<title>Draft</title><textarea></textarea>');
+  const view = await open('d', site.url('/before'));
+  await ask('navigate', 'd', site.url('/draft'));
+  await view.run("document.querySelector('textarea').value = 'mine'");
+  // The engine hears of it a second later.
+  await wait(systemClock, 1500);
+  if (state === 'hangs') {
+    const hears = new Promise(resolve => view.on('unresponsive', () => resolve(true)));
+    view.run('setTimeout(() => { while (true); })').catch(() => {});
+    again();
+    await hears;
+  } else {
+    view.endProcess();
+    await expect.poll(view.isCrashed).toBe(true);
+  }
+  const isLoaded = new Promise(resolve => view.on('did-finish-load', () => resolve(true)));
+  again();
+  await isLoaded;
+  expect(await view.value("document.querySelector('textarea').value")).toBe('mine');
+  await ask('back', 'd');
+  await expect.poll(() => view.url()).toBe(site.url('/before'));
+  await ask('destroy', 'd');
+});
+
 test('a page that waits for what the person answers can still ask to stay', async () => {
   const view = await written();
   await view.run("setTimeout(() => { document.title = 'asks'; alert('Read'); })");

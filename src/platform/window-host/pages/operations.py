@@ -7,7 +7,7 @@ from files import page_printing
 from limits import flood_guard
 from limits.processes import give_back_memory
 from pages import date_fields
-from pages.kept_histories import keep, resume
+from pages.kept_histories import keep, resume, revive
 from pages.page import Action, Page, Setting, pages
 from pages.scripts import APART, PAGE
 from qt import QtCore, QtGui, QtWebEngineCore
@@ -79,7 +79,7 @@ def load(page, load, url, headers, resumes=None):
     def begin():
         entry.asked_load, entry.asked_address = load, address
         if resumes is None or not resume(entry, resumes, url):
-            entry.leaving.send(lambda: entry.load(request))
+            entry.leaving.send(lambda: revive(entry, address) or entry.load(request))
 
     entry.printing.once_free(begin)
 
@@ -110,7 +110,9 @@ def way_to(entry, to):
     def move():
         item = look()
         if entry.lifecycleState() == Page.LifecycleState.Discarded:
-            entry.load(item.url())  # It has fallen: its history leads nowhere any more.
+            # It has fallen: its history leads nowhere any more.
+            if to != "reload" or not revive(entry, item.url()):
+                entry.load(item.url())
         elif to not in items:
             entry.own_move = entry.url()
             entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)

@@ -335,9 +335,7 @@ class Page(WebPage):
         """The engine would load it again in the frame whose process went, and then take a later page
         for that frame: the scripts of its bridge would go nowhere."""
         muted, self.loading = self.isAudioMuted(), None
-        self.setVisible(False)  # Else the engine keeps it.
-        self.setLifecycleState(WebPage.LifecycleState.Discarded)
-        self.setLifecycleState(WebPage.LifecycleState.Active)
+        self.renew()
         self.triggerAction(Action.Stop)
         self.setAudioMuted(muted)
         self.show_if_seen()
@@ -345,6 +343,12 @@ class Page(WebPage):
             self.view.setFocus()
         # Where nothing stood yet, nothing is stopped.
         soon(self._tell_loss, 1000)
+
+    def renew(self):
+        """The engine loads it again, in another process."""
+        self.setVisible(False)  # Else the engine keeps it.
+        self.setLifecycleState(WebPage.LifecycleState.Discarded)
+        self.setLifecycleState(WebPage.LifecycleState.Active)
 
     def _tell_loss(self):
         loss, self.loss = self.loss, None
