@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createInterface } from 'node:readline';
+import { text } from 'node:stream/consumers';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { SAFE_ANSWERS } from '../../src/platform/protocol/questions.ts';
@@ -79,14 +80,15 @@ const PRINT = {
   },
 };
 
-test('a host ends in order though a page rests that it prints, and leaves nothing behind', async () => {
+test('a host ends in order though a page rests that it prints, and leaves nothing behind or in the terminal', async () => {
   const display = await startVirtualDisplay();
   onTestFinished(display.stop);
   const [command, ...args] = WINDOW_HOST.command;
   const host = spawn(command, args, {
-    stdio: ['pipe', 'pipe', 'inherit'],
+    stdio: 'pipe',
     env: { ...process.env, DISPLAY: display.name },
   });
+  const said = text(host.stderr);
   const say = (...lines: readonly object[]) =>
     host.stdin.write(lines.map(line => `${JSON.stringify(line)}\n`).join(''));
   say(...LINES, { op: 'page.load', args: { page: 1, load: 1, url: 'about:blank', headers: {} } });
@@ -99,6 +101,7 @@ test('a host ends in order though a page rests that it prints, and leaves nothin
   host.stdin.end();
   host.stdout.resume();
   expect(await once(host, 'exit')).toEqual([0, null]);
+  expect(await said).toBe('');
   await expect.poll(() => pages.filter(({ pid }) => processAlive(pid))).toEqual([]);
 });
 

@@ -8,8 +8,9 @@ import os
 import signal
 import sys
 
-# Read by Qt when it is loaded: the engine would report its graphics at every start.
-os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false")
+# Read by Qt when it is loaded: the engine would report its graphics at every start, and warn where the
+# computer has no driver for them.
+os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false;default.warning=false")
 if hasattr(os, "getuid") and not os.environ.get("XDG_RUNTIME_DIR"):
     # Where the system names no such folder, Qt would take one like this and say so at every start.
     runtime = f"/tmp/runtime-{os.getuid()}"
