@@ -202,9 +202,20 @@ export async function realViews({
     /** Shows an address in a view; answers its page once it has loaded. */
     async open(id: string, url: string, options = {}): Promise<Page> {
       const bounds = { x: 100, y: 100, width: 300, height: 200 };
+      let failure = '';
+      const stopHearing = desktop.pages.on('created', made => {
+        made.on('did-fail-load', ({ message }) => {
+          failure = message;
+        });
+        made.on('process-gone', reason => {
+          failure = reason;
+        });
+      });
       await ask('create', { id, url, bounds, visible: true, ...options });
+      stopHearing();
       const page = desktop.pages.all().at(-1) ?? missing('The page of the view');
-      await expect.poll(() => [page.url(), page.isLoading()]).toEqual([url, false]);
+      // Where it doesn't come, the test says why.
+      await expect.poll(() => page.isLoading() || page.url() || failure).toBe(url);
       return page;
     },
   };
