@@ -213,9 +213,19 @@ test.each([
   ['hangs', () => ask('reload', 'd')],
   ['has fallen', () => ask('navigate', 'd', site.url('/draft'))],
 ])('a page that %s is loaded anew with what was typed in it', async (state, again) => {
-  site.serve('/draft', '<title>Draft</title><textarea></textarea>');
+  // Its worker keeps the process a moment longer than the page does.
+  site.serve(
+    '/draft',
+    `<textarea></textarea><script>
+      const { serviceWorker } = navigator;
+      serviceWorker.register('/worker.js').then(() => serviceWorker.ready).then(() => {
+        document.title = 'Draft';
+      });
+    </script>`,
+  );
   const view = await open('d', site.url('/before'));
   await ask('navigate', 'd', site.url('/draft'));
+  await expect.poll(() => view.title()).toBe('Draft');
   await view.run("document.querySelector('textarea').value = 'mine'");
   // The engine hears of it a second later.
   await wait(systemClock, 1500);
@@ -228,10 +238,10 @@ test.each([
     view.endProcess();
     await expect.poll(view.isCrashed).toBe(true);
   }
-  const isLoaded = new Promise(resolve => view.on('did-finish-load', () => resolve(true)));
   again();
-  await isLoaded;
-  expect(await view.value("document.querySelector('textarea').value")).toBe('mine');
+  const typed = () => view.value("document.querySelector('textarea')?.value").catch(() => null);
+  await expect.poll(typed).toBe('mine');
+  expect(view.isCrashed()).toBe(false);
   await ask('back', 'd');
   await expect.poll(() => view.url()).toBe(site.url('/before'));
   await ask('destroy', 'd');

@@ -109,10 +109,10 @@ def way_to(entry, to):
 
     def move():
         item = look()
+        if to == "reload" and revive(entry, item.url()):
+            return
         if entry.lifecycleState() == Page.LifecycleState.Discarded:
-            # It has fallen: its history leads nowhere any more.
-            if to != "reload" or not revive(entry, item.url()):
-                entry.load(item.url())
+            entry.load(item.url())  # It has fallen: its history leads nowhere any more.
         elif to not in items:
             entry.own_move = entry.url()
             entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)

@@ -8,6 +8,7 @@ from limits.processes import KILL, beginning_of, bound_memory, give_back_memory,
 from limits.pulse import Pulse
 from pages.bridge import Bridge
 from pages.clipboard import PageClipboard
+from pages.kept_histories import revive
 from pages.permissions import PagePermissions
 from pages.screen_sharing import ScreenSharing
 from pages.view import View
@@ -64,6 +65,9 @@ class Page(WebPage):
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         # Its process was ended, and the engine may not know it yet.
         self.is_ending = False
+        # Ended likewise, and no document has come since: the engine may load that in the same process,
+        # which lasts a moment longer where a worker of the site has it too.
+        self.has_fallen = False
         # Its process went, and no document has come since: the engine would end where it prints that.
         self.is_empty = False
         # How it went, until the page is as good as new.
@@ -110,7 +114,7 @@ class Page(WebPage):
         self.proxyAuthenticationRequired.connect(self.session.log_in)
         self.windowCloseRequested.connect(self._closes)
         self.printRequested.connect(self._wants_print)
-        self.renderProcessTerminated.connect(self._gone)
+        self.renderProcessTerminated.connect(self._terminated)
 
     def _tell(self, event, **args):
         tell(event, page=self.number, **args)
@@ -143,6 +147,7 @@ class Page(WebPage):
         self.setLifecycleState(WebPage.LifecycleState.Discarded)
         give_back_memory()
         self._gone(Termination.KilledTerminationStatus, int(KILL))
+        self.has_fallen, self.sent_to[True] = True, ""
 
     def is_leaving_document(self):
         return self.loading is not None and not self.committed
@@ -243,7 +248,7 @@ class Page(WebPage):
         asked = self.asked_address
         if in_place and asked.hasFragment() and asked.fragment() == QtCore.QUrl(url).fragment():
             self.end_asked_load(True)
-        self.committed, self.is_empty = True, False
+        self.committed, self.is_empty, self.has_fallen = True, False, False
         self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
         history = self.history()
         self._tell(
@@ -316,6 +321,19 @@ class Page(WebPage):
         error.rejectCertificate()
         url = text_of(error.url())
         self._tell("page.certificate-refused", url=url, text=error.description())
+
+    def _terminated(self, status, code):
+        if self.has_fallen and self.sent_to[True]:
+            soon(self._load_elsewhere)
+        else:
+            self._gone(status, code)
+        self.has_fallen = False
+
+    def _load_elsewhere(self):
+        self.is_empty = True  # Though the engine has said that the load came to its end.
+        address = QtCore.QUrl(self.sent_to[True])
+        if not revive(self, address):
+            self.load(address)
 
     def _gone(self, status, code):
         self.is_ending, self.is_empty = False, True
