@@ -21,6 +21,8 @@ import { greedyPage } from './strangers/greedy-page.ts';
 const MINUTES = Number(process.env.MINUTES ?? 1);
 const LOCK_EVERY_MS = 20_000;
 const REST_MS = 50;
+/** Then a person would ask for the page again. */
+const PATIENCE_MS = 10_000;
 /** By then the program has let go of all that it held for pages that are gone, their workers too. */
 const GIVEN_BACK_MS = 60_000;
 /** Of the screen: in the workspace's title bar, which no page from outside covers. */
@@ -53,6 +55,7 @@ const start = Date.now();
 const end = start + MINUTES * 60_000;
 const minutes = setInterval(tellMemory, 60_000);
 let falls = 0;
+let lost = 0;
 let memoryBefore = 0;
 tellMemory();
 while (Date.now() < end) {
@@ -80,16 +83,24 @@ clearInterval(minutes);
 tellMemory();
 const memoryAfter = memoryOf(process.pid, 'Pss_Anon');
 
+/** The engine can lose a load together with the site's worker that was to answer it. */
+async function showGreedyPage(): Promise<Page> {
+  const page = await Promise.race([showOutsidePage('/greedy'), wait(PATIENCE_MS, null)]);
+  if (page !== null) return page;
+  lost += 1;
+  return showGreedyPage();
+}
+
 /** The page does what it wants and a hand points, clicks and types in it, until then. */
 async function liveWith(own: Page, then: number): Promise<Page> {
-  let greedy = await showOutsidePage('/greedy');
+  let greedy = await showGreedyPage();
   while (Date.now() < then) {
     const during = greedy.isDestroyed() ? '' : greedy.title();
     answers.push({ ms: await msOf(() => own.run('')), during });
     if (greedy.isCrashed()) {
       falls += 1;
       const ms = await msOf(async () => {
-        greedy = await showOutsidePage('/greedy');
+        greedy = await showGreedyPage();
         // Until then it is called by its address.
         await until(() => /^\w+$/.test(greedy.title()) || Date.now() > then);
       });
@@ -126,7 +137,10 @@ function tell(what: string, measured: readonly Measured[]) {
       `of ${times.length} the longest ${worst.join(', ')}`,
   );
 }
-console.log(`${MINUTES} minutes with a greedy page from outside, which fell ${falls} times`);
+console.log(
+  `${MINUTES} minutes with a greedy page from outside, which fell ${falls} times; ` +
+    `${lost} times it had to be asked for again`,
+);
 tell('the workspace answers in', answers);
 tell('a lock covers it in', locks);
 tell('a page that fell is there again in', returns);
