@@ -91,3 +91,12 @@ test('a click into a page brings the browser above what stands beside it', async
   };
   await expect.poll(click, { interval: 500 }).toMatch('browser');
 });
+
+test('the tab of a page that fell keeps its title', async () => {
+  await browse('/fallen');
+  await expect.poll(strip).toMatch('[/fallen]');
+  pageOf('/fallen')?.endProcess();
+  const said = () => main().page.value('document.querySelector(".browser-room h2")?.innerText');
+  await expect.poll(said).toBe('This page has stopped working.');
+  expect(await strip()).toMatch('[/fallen]');
+});
