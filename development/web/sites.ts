@@ -27,6 +27,7 @@ export function openSites(): Readonly<Record<string, Site>> {
     'album.example': visit => sendPage(visit, { title: 'Album', body: ALBUM }),
     'old.example': visit =>
       sendPage(visit, { title: 'Old', body: '<h1>An old site, encrypted by now</h1>' }),
+    'broken.example': ({ response }) => response.writeHead(500).end(),
     'busy.example': visit => sendPage(visit, { title: 'Busy', body: BUSY }),
     [UNTRUSTED_HOST]: visit =>
       sendPage(visit, { title: 'Self-made', body: '<h1>Nobody should see this page</h1>' }),
@@ -58,6 +59,7 @@ const START = `<h1>Start</h1>
 <li><a href="https://paypal-help.example/checkout">A site that only looks like another</a>
 <li><a href="https://${SILENT_HOST}/">A site that doesn't answer</a>
 <li><a href="https://gone.example/">A site that doesn't exist</a>
+<li><a href="https://broken.example/">A site that answers with an error and no page</a>
 <li><a href="https://busy.example/">A page that hangs</a>
 </ul>
 ${'<p>Some more text to scroll past.</p>'.repeat(20)}<h2 id="bottom">Further down</h2>`;

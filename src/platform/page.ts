@@ -54,6 +54,8 @@ export interface Page extends Heard<PageEvents> {
   /** "" before the first load. */
   url(): string;
   title(): string;
+  /** Its server answered with an error such as 404, with a page or without. */
+  isError(): boolean;
 
   /** Resolves when the page has loaded; rejects with a `LoadError`. */
   load(url: string, options?: LoadOptions): Promise<void>;
@@ -163,6 +165,7 @@ export function openPage(
     crashed: false,
     url: '',
     title: '',
+    isError: false,
     canGoBack: false,
     canGoForward: false,
     zoom: 1,
@@ -224,6 +227,7 @@ export function openPage(
     isLoading: () => loads.isLoading(),
     url: () => state.url,
     title: () => state.title,
+    isError: () => state.isError,
     load,
     loadFile(path: string, { query = {} }: { query?: Readonly<Record<string, string>> } = {}) {
       const url = pathToFileURL(path);
@@ -307,7 +311,8 @@ export function openPage(
       Object.assign(state, { url, canGoBack, canGoForward });
       events.tell(inPlace ? 'did-navigate-in-page' : 'did-navigate', url);
     },
-    finished() {
+    finished(isError = false) {
+      state.isError = isError;
       loads.finished();
       events.tell('did-finish-load');
     },

@@ -68,7 +68,7 @@ export function createPages(ports: PagePorts): PageKeeper {
   on('page.started', ({ started }, args) => started(args));
   on('page.load-ended', ({ loadEnded }, { load, isThere }) => loadEnded(load, isThere));
   on('page.went', ({ went }, args) => went(args));
-  on('page.finished', ({ finished }) => finished());
+  on('page.finished', ({ finished }, { isError }) => finished(isError));
   on('page.failed', ({ failed }, { code, url, word }) => failed(new LoadError(code, url, word)));
   on('page.gone', ({ crashed }, { reason, code }) => crashed(reason, code));
   on('page.title', ({ titled }, { title }) => titled(title));

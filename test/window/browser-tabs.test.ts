@@ -92,11 +92,23 @@ test('a click into a page brings the browser above what stands beside it', async
   await expect.poll(click, { interval: 500 }).toMatch('browser');
 });
 
+const said = () => main().page.value('document.querySelector(".browser-room h2")?.innerText');
+
 test('the tab of a page that fell keeps its title', async () => {
   await browse('/fallen');
   await expect.poll(strip).toMatch('[/fallen]');
   pageOf('/fallen')?.endProcess();
-  const said = () => main().page.value('document.querySelector(".browser-room h2")?.innerText');
   await expect.poll(said).toBe('This page has stopped working.');
   expect(await strip()).toMatch('[/fallen]');
+});
+
+test('an error without a page is told, and one with a page is shown', async () => {
+  await browse('/missing');
+  await expect.poll(strip).toMatch('[Missing]');
+  await browse('/broken');
+  await expect.poll(said).toMatch('answered with an error');
+  // There the person is back at the page before.
+  await press('.tools [title=Back]');
+  await expect.poll(strip).toMatch('[Missing]');
+  expect(await said()).toBeNull();
 });

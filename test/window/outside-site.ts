@@ -127,6 +127,8 @@ const ANSWERS: Readonly<
     response.writeHead(401, { 'www-authenticate': 'Basic realm="private"' });
     return response.end('<title>for strangers</title>');
   },
+  '/broken': response => response.writeHead(500).end(),
+  '/missing': response => response.writeHead(404).end('<title>Missing</title>'),
   /** Never says a word. */
   '/silent': () => {},
   '/tone': response => response.writeHead(200, { 'content-type': 'audio/wav' }).end(tone()),

@@ -49,7 +49,8 @@ export interface HostEvents {
     canGoBack: boolean;
     canGoForward: boolean;
   };
-  'page.finished': { page: number };
+  /** `isError`: its server answered with an error such as 404, with a page or without. */
+  'page.finished': { page: number; isError?: boolean };
   /**
    * -3: cancelled or replaced by another load, told before that one's `page.started`; -20: cancelled
    * by `session.request`; else the engine's code, with its own word for it. Each `page.started` ends as

@@ -78,6 +78,9 @@ export interface LoadFailure {
   readonly filterDecision: 'allowed' | 'blocked' | 'whitelist' | 'unknown';
 }
 
+/** The engine's number for a server that answered with an error and no page; the view has gone there. */
+export const ERROR_ALONE = -379;
+
 /** The address was not even asked for, or its server could not be trusted. */
 export interface Refusal {
   readonly type: 'failed';

@@ -1,3 +1,5 @@
+import { LoadError } from '../../../platform/page-loads.ts';
+import { ERROR_ALONE } from '../../../shared/contracts/managed-browser.ts';
 import type { WordEditors } from '../editors/word-editors.ts';
 import type { PermissionDecision } from '../managed-session-security.ts';
 import type { ViewRecord } from '../view-record.ts';
@@ -33,15 +35,20 @@ export interface ViewContentsPorts {
 /** The engine's errors of a load that ended at the server's certificate. */
 const isCertificateError = (errno: number) => errno <= -200 && errno > -300;
 
+/** The engine makes a document also of an answer without content. */
+const IS_EMPTY = `['<head></head><body></body>', undefined].includes(document.documentElement?.innerHTML)`;
+
 export function viewContents(ports: ViewContentsPorts): ViewContents {
   const { registry, editors, rules, safety, loads, find } = ports;
   const tell = registry.sendRecordEvent;
 
-  async function tellFile(record: ViewRecord) {
-    const type = await record.view.page
-      .value('document.contentType', { apart: true })
-      .catch(() => null);
-    if (type === 'application/pdf') tell(record, { type: 'file' });
+  /** What stands in the view, where it is no page to read. */
+  async function tellContent(record: ViewRecord) {
+    const { page } = record.view;
+    const find = (what: string) => page.value(what, { apart: true }).catch(() => null);
+    if ((await find('document.contentType')) === 'application/pdf') tell(record, { type: 'file' });
+    if (!page.isError() || (await find(IS_EMPTY)) !== true || page.isLoading()) return;
+    loads.sendLoadFailure(record, new LoadError(ERROR_ALONE, page.url()), 'runtime');
   }
 
   return Object.freeze<ViewContents>({
@@ -73,7 +80,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
       page.on('did-finish-load', () => {
         tell(record, { type: 'ready', ...whereabouts(page) });
         tell(record, { type: 'loading', loading: false, ...whereabouts(page) });
-        void tellFile(record);
+        void tellContent(record);
       });
       page.on('did-fail-load', error => {
         if (isCertificateError(error.errno)) {
@@ -103,7 +110,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
       const { page } = record.view;
       tell(record, { type: 'navigated', ...whereabouts(page) });
       tell(record, { type: 'ready', ...whereabouts(page) });
-      void tellFile(record);
+      void tellContent(record);
       if (page.isLoading()) {
         tell(record, { type: 'loading', loading: true, ...historyState(page), url: page.url() });
       }

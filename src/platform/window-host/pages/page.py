@@ -235,7 +235,7 @@ class Page(WebPage):
         else:
             if not self.committed:
                 self._went(url)  # The same address again changes no address.
-            self._tell("page.finished")
+            self._tell("page.finished", isError=code >= 400)
         self.loading, self.own_load = None, None
 
     def _address_changed(self, url):

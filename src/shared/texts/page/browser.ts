@@ -23,6 +23,16 @@ export const BROWSER_TEXTS = {
     'Check the address and your internet connection.',
     'تحقق من العنوان ومن الاتصال بالإنترنت.',
   ),
+  errorAlone: p(
+    'האתר {site} השיב בשגיאה ובלי דף.',
+    '{site} answered with an error and no page.',
+    'ردّ الموقع {site} بخطأ ومن دون صفحة.',
+  ),
+  errorAloneWhy: p(
+    'כדאי לבדוק את הכתובת, או לנסות שוב מאוחר יותר.',
+    'Check the address, or try again later.',
+    'تحقق من العنوان، أو حاول مرة أخرى لاحقًا.',
+  ),
   unencrypted: p(
     'הכתובת הזו של {site} אינה מוצפנת.',
     'This address of {site} is not encrypted.',

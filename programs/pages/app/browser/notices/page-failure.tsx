@@ -42,6 +42,7 @@ export function PageFailure({ view, program }: PageFailureProps) {
 
 const WHY: Readonly<Partial<Record<Failure, string>>> = {
   failed: texts.failedWhy,
+  errorAlone: texts.errorAloneWhy,
   unencrypted: texts.unencryptedWhy,
   untrusted: texts.untrustedWhy,
   deceptive: texts.deceptiveWhy,

@@ -1,7 +1,8 @@
-import type {
-  EditorStays,
-  FoundText,
-  ManagedBrowserEvent,
+import {
+  type EditorStays,
+  ERROR_ALONE,
+  type FoundText,
+  type ManagedBrowserEvent,
 } from '../../../../../src/shared/contracts/managed-browser.ts';
 import {
   type Failure,
@@ -105,11 +106,14 @@ export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<Pa
     case 'responsive-state':
       return { isSilent: !event.responsive };
     case 'failed': {
-      const { address, failure } = now;
+      const { address, here } = now;
       // What follows the first reason says less of it.
-      if (failure !== null) return { isLoading: false };
-      // The address that failed, so that it can be mended or tried again.
-      return { address: event.url || address, failure: failureBy(event), isLoading: false };
+      if (now.failure !== null) return { isLoading: false };
+      return {
+        // The address that failed, so that it can be mended or tried again.
+        ...{ address: event.url || address, failure: failureBy(event), isLoading: false },
+        here: event.errorCode === ERROR_ALONE ? '' : here,
+      };
     }
     case 'crashed':
       return {

@@ -1,4 +1,5 @@
 import {
+  ERROR_ALONE,
   type LoadFailure,
   NO_PROGRAM,
   type PermissionEvent,
@@ -9,6 +10,8 @@ import {
 /** Why the page asked for does not show. */
 export type Failure =
   | 'failed'
+  /** The server answered with an error, and no page that says which. */
+  | 'errorAlone'
   | 'unencrypted'
   /** Nobody vouches for the server. */
   | 'untrusted'
@@ -23,10 +26,14 @@ export type Failure =
 /** The engine's number for what the program has not let go. */
 const BLOCKED = -20;
 
+/** The same for an error that came in place of a file. */
+const FILE_ERROR = -320;
+
 export function failureBy(event: LoadFailure | Refusal): Failure {
   if ('securityError' in event) {
     return event.securityError === 'certificate' ? 'untrusted' : 'deceptive';
   }
+  if (event.errorCode === ERROR_ALONE || event.errorCode === FILE_ERROR) return 'errorAlone';
   if (event.errorCode !== BLOCKED) return 'failed';
   if (event.filterDecision !== 'blocked') return 'deceptive';
   return untried(event.url) ?? 'blocked';
