@@ -45,9 +45,9 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
   /** What stands in the view, where it is no page to read. */
   async function tellContent(record: ViewRecord) {
     const { page } = record.view;
-    const find = (what: string) => page.value(what, { apart: true }).catch(() => null);
-    if ((await find('document.contentType')) === 'application/pdf') tell(record, { type: 'file' });
-    if (!page.isError() || (await find(IS_EMPTY)) !== true || page.isLoading()) return;
+    const read = (what: string) => page.value(what, { apart: true }).catch(() => null);
+    if ((await read('document.contentType')) === 'application/pdf') tell(record, { type: 'file' });
+    if (!page.isError() || (await read(IS_EMPTY)) !== true || page.isLoading()) return;
     loads.sendLoadFailure(record, new LoadError(ERROR_ALONE, page.url()), 'runtime');
   }
 
