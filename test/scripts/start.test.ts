@@ -1,7 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
-import { safely } from '../../src/shared/guarded.ts';
 import { browse } from '../support/browse.ts';
 import { processesBelow } from '../support/processes.ts';
 import { SHIPPED } from '../support/shipped.ts';
@@ -40,7 +39,7 @@ test('the program runs without what built it, is started again beside its servic
   await expect.poll(startedAgain, begun).toBe(true);
   await browse(service);
 
-  const pid = programNow() ?? 0;
+  expect(processesBelow(0, build)).not.toEqual([]);
   npm.kill('SIGKILL');
-  await expect.poll(() => safely(() => process.kill(pid, 0), false)).toBe(false);
+  await expect.poll(() => processesBelow(0, build)).toEqual([]);
 });

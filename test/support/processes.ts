@@ -8,7 +8,7 @@ export interface RunningProcess {
   readonly command: string;
 }
 
-/** What a process has started, and what that started, whose command has these words. */
+/** What a process has started, and what that started, whose command has these words; 0 has started all. */
 export function processesBelow(pid: number | undefined, words: string): readonly RunningProcess[] {
   const list = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' });
   const all = list.split('\n').flatMap(line => {
