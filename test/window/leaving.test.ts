@@ -217,6 +217,8 @@ test.each([
   site.serve(
     '/draft',
     `<textarea></textarea><script>
+      let isHeard = false;
+      oninput = () => { isHeard = true; };
       const { serviceWorker } = navigator;
       serviceWorker.register('/worker.js').then(() => serviceWorker.ready).then(() => {
         document.title = 'Draft';
@@ -227,20 +229,25 @@ test.each([
   await ask('navigate', 'd', site.url('/draft'));
   await expect.poll(() => view.title()).toBe('Draft');
   await view.run("document.querySelector('textarea').value = 'mine'");
-  // The engine hears of it a second later.
-  await wait(systemClock, 1500);
-  if (state === 'hangs') {
-    const hears = new Promise(resolve => view.on('unresponsive', () => resolve(true)));
-    view.run('setTimeout(() => { while (true); })').catch(() => {});
+  const typed = () => view.value("[document.querySelector('textarea').value, isHeard]");
+  for (const _ of [1, 2]) {
+    // The engine hears of it a second later.
+    await wait(systemClock, 1500);
+    if (state === 'hangs') {
+      const hears = new Promise(resolve => view.on('unresponsive', () => resolve(true)));
+      view.run('setTimeout(() => { while (true); })').catch(() => {});
+      again();
+      await hears;
+    } else {
+      view.endProcess();
+      await expect.poll(view.isCrashed).toBe(true);
+    }
+    // What is asked in between is lost.
+    const isLoaded = new Promise(resolve => view.on('did-finish-load', () => resolve(true)));
     again();
-    await hears;
-  } else {
-    view.endProcess();
-    await expect.poll(view.isCrashed).toBe(true);
+    await isLoaded;
+    await expect.poll(typed).toEqual(['mine', true]);
   }
-  again();
-  const typed = () => view.value("document.querySelector('textarea')?.value").catch(() => null);
-  await expect.poll(typed).toBe('mine');
   expect(view.isCrashed()).toBe(false);
   await ask('back', 'd');
   await expect.poll(() => view.url()).toBe(site.url('/before'));

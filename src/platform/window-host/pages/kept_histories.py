@@ -76,27 +76,25 @@ def resume(page, name, address):
     written = outcome() if session is page.session and last == address else None
     if written is None:
         return False
-    expect_typed(page, QtCore.QUrl(address))
+    page.own_move, page.comes_back = QtCore.QUrl(address), True
     QtCore.QDataStream(written) >> page.history()
     return True
 
 
 def revive(page, address):
     """One from outside whose process went, with what was typed in it. False: it only loads anew."""
-    has_fallen = page.is_empty and page.token is None
-    if not has_fallen or page.answers_form or page.history().currentItem().url() != address:
+    if not page.is_empty or page.token is not None or page.answers_form:
         return False
-    expect_typed(page, address)
+    if page.history().currentItem().url() != address:
+        return False
+    page.own_move, page.comes_back = address, True
     page.renew()
     page.show_if_seen()
     return True
 
 
-def expect_typed(page, address):
-    page.own_move = address
-    once = QtCore.Qt.ConnectionType.SingleShotConnection
-    hear = page.leaving.hear_typed
-    page.loadFinished.connect(lambda _: page.runJavaScript(TELL_TYPED, APART, hear), once)
+def tell_typed(page):
+    page.runJavaScript(TELL_TYPED, APART, page.leaving.hear_typed)
 
 
 def forget(session):

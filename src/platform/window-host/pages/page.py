@@ -8,7 +8,7 @@ from limits.processes import KILL, beginning_of, bound_memory, give_back_memory,
 from limits.pulse import Pulse
 from pages.bridge import Bridge
 from pages.clipboard import PageClipboard
-from pages.kept_histories import revive
+from pages.kept_histories import revive, tell_typed
 from pages.permissions import PagePermissions
 from pages.screen_sharing import ScreenSharing
 from pages.view import View
@@ -37,6 +37,8 @@ MOST_TITLES, TITLES_MS = 10, 100
 CANCELLED = -3
 # What our own rules have refused: newer engines say it as of a file that may not be read.
 BLOCKED, DENIED = -20, -10
+# The engine's word for a load that ended with the document's place. It comes late: the next has begun.
+DISCARDED = "Discarded"
 
 REASONS = {
     Termination.NormalTerminationStatus: "clean-exit",
@@ -82,6 +84,8 @@ class Page(WebPage):
         self.led_by_person = False
         # Where the main side last sent it by its history or a reload.
         self.own_move = None
+        # The engine fills what it is loading with what was typed there.
+        self.comes_back = False
         # Where the main frame went last, and any frame inside it: a redirect comes from there.
         self.sent_to = {True: "", False: ""}
         # What it shows is the answer to what a form has sent.
@@ -147,7 +151,7 @@ class Page(WebPage):
         self.setLifecycleState(WebPage.LifecycleState.Discarded)
         give_back_memory()
         self._gone(Termination.KilledTerminationStatus, int(KILL))
-        self.has_fallen, self.sent_to[True] = True, ""
+        self.loading, self.has_fallen, self.sent_to[True] = None, True, ""
 
     def is_leaving_document(self):
         return self.loading is not None and not self.committed
@@ -227,6 +231,8 @@ class Page(WebPage):
             if info.url().scheme() == "about":
                 self._begin(url)  # These begin without having been asked for.
             return
+        if info.errorString() == DISCARDED:
+            return
         code = info.errorCode()
         if code == DENIED and not info.url().isLocalFile():
             code = BLOCKED
@@ -236,7 +242,9 @@ class Page(WebPage):
             if not self.committed:
                 self._went(url)  # The same address again changes no address.
             self._tell("page.finished", isError=code >= 400)
-        self.loading, self.own_load = None, None
+            if self.comes_back:
+                tell_typed(self)
+        self.loading, self.own_load, self.comes_back = None, None, False
 
     def _address_changed(self, url):
         address = text_of(url)
