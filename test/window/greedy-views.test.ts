@@ -262,13 +262,21 @@ test('a page that goes on flooding the engine holds up nobody, and can load agai
   expect((await greedy.printToPdf()).length).toBeGreaterThan(0);
 });
 
-test('a page has so much memory and no more', async () => {
-  // Never written to, it takes none of the computer's.
-  await greedy.run(`const held = [];
-    try {
-      while (held.length < 100) held.push(new ArrayBuffer(2 ** 29));
-    } catch {}
-    document.title = held.length`);
-  await expect.poll(() => greedy.title()).toMatch(/^\d+$/);
-  expect(Number(greedy.title())).toBeLessThan(10);
+test('a page has so much memory and no more, though it never loads whole after a fall', async () => {
+  site.serve('/endless', `<script>document.title = 'at ' + Date.now()</script><img src="/silent">`);
+  for (const _ of [1, 2]) {
+    const before = greedy.title();
+    greedy.load(site.url('/endless')).catch(() => {});
+    await expect.poll(() => greedy.title() !== before && greedy.title()).toMatch('at ');
+    // Never written to, it takes none of the computer's.
+    await greedy.run(`const held = [];
+      try {
+        while (held.length < 100) held.push(new ArrayBuffer(2 ** 29));
+      } catch {}
+      document.title = held.length`);
+    await expect.poll(() => greedy.title()).toMatch(/^\d+$/);
+    expect(Number(greedy.title())).toBeLessThan(10);
+    greedy.endProcess();
+    await expect.poll(() => greedy.isCrashed()).toBe(true);
+  }
 });

@@ -119,6 +119,8 @@ class Page(WebPage):
         self.windowCloseRequested.connect(self._closes)
         self.printRequested.connect(self._wants_print)
         self.renderProcessTerminated.connect(self._terminated)
+        # One that went is loaded in another, and the same address is told only at the load's end.
+        self.loadProgress.connect(lambda _: self.is_empty and self._bound_process())
 
     def _tell(self, event, **args):
         tell(event, page=self.number, **args)
@@ -271,10 +273,13 @@ class Page(WebPage):
             self.view.gestures.forget()
             self.clipboard.ask()
             self.pulse.begin()
-            if self.token is None:
-                process = self.renderProcessPid()
-                bound_memory(process)
-                self.session.processes[process] = beginning_of(process)
+            self._bound_process()
+
+    def _bound_process(self):
+        process = self.renderProcessPid()
+        if self.token is None and process > 0:
+            bound_memory(process)
+            self.session.processes[process] = beginning_of(process)
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""
