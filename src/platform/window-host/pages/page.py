@@ -360,9 +360,9 @@ class Page(WebPage):
             self._tell_loss()
         else:
             self.had_keyboard = self.view.has_keyboard()
-            QtCore.QTimer.singleShot(0, lambda: self.sharing.once_over(self._renew))
+            QtCore.QTimer.singleShot(0, lambda: self.sharing.once_over(self._leave_empty))
 
-    def _renew(self):
+    def _leave_empty(self):
         """The engine would load it again in the frame whose process went, and then take a later page
         for that frame: the scripts of its bridge would go nowhere."""
         muted, self.loading = self.isAudioMuted(), None
