@@ -140,6 +140,14 @@ test('a page gets hundreds of pictures, and not thousands of anything', async ()
   expect(got).toBeLessThan(1100 + 200 * seconds);
 });
 
+test('a page can leave so many answers unread and no more', () => {
+  // Each is an open file, in memory that counts as nobody's: to fill it would take gigabytes here.
+  const mostFiles = processesBelow(process.pid, 'QtWebEngineProcess').map(({ pid }) =>
+    Number(/open files +(\d+)/.exec(readFileSync(`/proc/${pid}/limits`, 'utf8'))?.[1]),
+  );
+  expect(Math.min(...mostFiles)).toBeLessThanOrEqual(2048);
+});
+
 test('a page names any number of kinds of files, and the dialog shows the first', async () => {
   const before = hostMegabytes();
   await greedy.run(`const wanted = Object.assign(document.createElement('input'), {

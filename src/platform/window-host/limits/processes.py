@@ -14,6 +14,10 @@ LARGE = 256 * 1024
 MMAP_THRESHOLD = -3  # As `mallopt` calls it.
 # Above it a page from outside would take the computer's memory, and every program with it.
 MOST_MEMORY = 4 * 2**30
+# Each answer that a page has yet to read is an open file of 2 MB, in a memory of half the computer's that
+# all programs share: the engine ends where nothing is left of it.
+MOST_FILES = 2048
+FILE = 2 * 2**20
 KILL = getattr(signal, "SIGKILL", signal.SIGTERM)
 
 
@@ -69,9 +73,16 @@ def send_signal(process, which):
     return True
 
 
+def whole_memory():
+    return os.sysconf("SC_PAGE_SIZE") * os.sysconf("SC_PHYS_PAGES")
+
+
 def most_memory():
-    whole = os.sysconf("SC_PAGE_SIZE") * os.sysconf("SC_PHYS_PAGES")
-    return min(MOST_MEMORY, whole // 2)
+    return min(MOST_MEMORY, whole_memory() // 2)
+
+
+def most_files():
+    return min(MOST_FILES, whole_memory() // 4 // FILE)
 
 
 def own_memory():
@@ -88,9 +99,10 @@ def bound_memory(process):
         return
     import resource
 
-    most = most_memory()
+    bounds = {resource.RLIMIT_DATA: most_memory(), resource.RLIMIT_NOFILE: most_files()}
     try:
-        resource.prlimit(process, resource.RLIMIT_DATA, (most, most))
+        for what, most in bounds.items():
+            resource.prlimit(process, what, (most, most))
     except ProcessLookupError:
         pass  # It was quicker.
 
