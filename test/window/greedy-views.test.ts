@@ -277,13 +277,16 @@ test('a page has so much memory and no more, though it never loads whole after a
     greedy.load(site.url('/endless')).catch(() => {});
     await expect.poll(() => greedy.title() !== before && greedy.title()).toMatch('at ');
     // Never written to, it takes none of the computer's.
-    await greedy.run(`const held = [];
-      try {
-        while (held.length < 100) held.push(new ArrayBuffer(2 ** 29));
-      } catch {}
-      document.title = held.length`);
-    await expect.poll(() => greedy.title()).toMatch(/^\d+$/);
-    expect(Number(greedy.title())).toBeLessThan(10);
+    const taken = () =>
+      greedy.value(`(() => {
+        const held = [];
+        try {
+          while (held.length < 100) held.push(new ArrayBuffer(2 ** 29));
+        } catch {}
+        return held.length;
+      })()`);
+    // The page may be there a moment before its bound.
+    await expect.poll(taken).toBeLessThan(10);
     greedy.endProcess();
     await expect.poll(() => greedy.isCrashed()).toBe(true);
   }
