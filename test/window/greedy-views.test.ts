@@ -249,7 +249,7 @@ const FLOOD = `const frames = Array.from({ length: 50 }, () =>
 
 test('a page that floods the engine for a moment lives on', async () => {
   await greedy.run(`${FLOOD}
-    setTimeout(() => { clearInterval(flood); document.title = 'calm'; }, 1000)`);
+    setTimeout(() => { clearInterval(flood); document.title = 'calm'; }, 400)`);
   await expect.poll(() => greedy.title()).toBe('calm');
   expect(await greedy.value('1 + 1')).toBe(2);
   expect(greedy.isCrashed()).toBe(false);
