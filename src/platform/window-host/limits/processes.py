@@ -102,7 +102,10 @@ def bound_memory(process):
     bounds = {resource.RLIMIT_DATA: most_memory(), resource.RLIMIT_NOFILE: most_files()}
     try:
         for what, most in bounds.items():
-            resource.prlimit(process, what, (most, most))
+            _, allowed = resource.prlimit(process, what)
+            # Nobody but the system's own user may raise it again.
+            if allowed == resource.RLIM_INFINITY or allowed > most:
+                resource.prlimit(process, what, (most, most))
     except ProcessLookupError:
         pass  # It was quicker.
 
