@@ -1,6 +1,5 @@
 """The window host: shows windows and pages as the main side asks, and tells it what happens."""
 
-import contextlib
 import ctypes
 import glob
 import locale
@@ -8,18 +7,6 @@ import os
 import signal
 import sys
 
-# Read by Qt when it is loaded: the engine would report its graphics at every start, and warn where the
-# computer has no driver for them.
-os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false;default.warning=false")
-if hasattr(os, "getuid") and not os.environ.get("XDG_RUNTIME_DIR"):
-    # Where the system names no such folder, Qt would take one like this and say so at every start.
-    runtime = f"/tmp/runtime-{os.getuid()}"
-    with contextlib.suppress(OSError):
-        if not os.path.lexists(runtime):
-            os.mkdir(runtime, 0o700)
-        # In one that somebody else made, their programs would pass for the desktop's own.
-        if os.lstat(runtime).st_uid == os.getuid():
-            os.environ["XDG_RUNTIME_DIR"] = runtime
 if sys.platform == "linux" and not os.path.exists("/dev/dri"):
     # Without a graphics card OpenGL is only imitated, and every picture takes much longer.
     os.environ.setdefault("QT_QUICK_BACKEND", "software")
