@@ -4,7 +4,7 @@ import { type Guarded, listOf, record, text } from '../../../src/shared/strict-r
 import type { FileStore } from '../../shared/files/file-store.ts';
 import { storedList } from '../files/stored-list.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
-import type { ConnectionAsks } from './held-connection.ts';
+import { type ConnectionAsks, LEAST_ACCESS_MS } from './held-connection.ts';
 
 /** Google names a picked file once, right after the pick. */
 const isPickedFile = record({ accountId: text(255), fileId: isGooglePickedFileId });
@@ -59,8 +59,8 @@ export function driveAsks(
         ? pick(connectId)
         : ask('connect', { provider, connectId, grant: 'own' }),
     cancelConnect: connectId => ask('cancel-connect', { connectId }),
-    askForAccess: ({ provider, accountId }, minValidityMs) =>
-      ask('access-token', { provider, accountId, minValidityMs }),
+    askForAccess: ({ provider, accountId }) =>
+      ask('access-token', { provider, accountId, minValidityMs: LEAST_ACCESS_MS }),
     async disconnect({ provider, accountId }, revokeAtProvider) {
       const answer = await ask('disconnect', { provider, accountId, revokeAtProvider });
       if (answer.ok && provider === 'google') await change(() => []);

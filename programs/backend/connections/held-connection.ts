@@ -12,11 +12,11 @@ export interface HeldConnection {
   connect(): Promise<void>;
   cancelConnect(): Promise<void>;
   disconnect(revokeAtProvider: boolean): Promise<void>;
-  /** Sees to it that there is access: asks for it now, and again before each time that it ends. */
+  /** Looks once whether the provider still lets the workspace in, and again only while that fails. */
   open(): Promise<void>;
   /** Nothing can be asked for: the computer is offline, say. */
   rest(): void;
-  /** Rests, and whoever opens the workspace next reads nothing of what failed before. */
+  /** Whoever opens the workspace next looks anew, and reads nothing of what failed before. */
   lock(): void;
 }
 
@@ -38,10 +38,7 @@ export interface ConnectionAsks {
     connectId: string,
   ): Promise<Outcome<{ readonly account: ConnectedAccount }, string>>;
   cancelConnect(connectId: string): Promise<unknown>;
-  askForAccess(
-    account: ConnectedAccount,
-    minValidityMs: number,
-  ): Promise<Outcome<{ readonly expiresAt: number }, string>>;
+  askForAccess(account: ConnectedAccount): Promise<Outcome<object, string>>;
   disconnect(
     account: ConnectedAccount,
     revokeAtProvider: boolean,
@@ -61,8 +58,8 @@ type Wish =
   | { readonly state: 'connecting'; readonly connectId: string }
   | { readonly state: 'disconnecting' };
 
-/** Access is asked for anew when no more than this is left of it. */
-const LEAST_ACCESS_MS = 5 * 60_000;
+/** For a look, access need not last: nothing reads the mailbox or the drive yet. */
+export const LEAST_ACCESS_MS = 60_000;
 const RETRY_SECONDS = 60;
 const NOT_READY_SECONDS = 10;
 
@@ -76,16 +73,16 @@ export function heldConnection(
   /** What the person wants of it, until the main side has answered. */
   let wish: Wish | null = null;
   let isOpen = false;
-  /** Access was asked for, and will be again in time. */
+  /** A look began, and is repeated while it fails. */
   let isSeenTo = false;
   let problem: Connection['problem'] = null;
-  let cancelRenewal = () => {};
-  /** An answer that a rest overtook says nothing any more. */
-  let rests = 0;
+  let cancelLook = () => {};
+  /** An answer that was overtaken says nothing any more. */
+  let overtaken = 0;
 
-  function rest() {
-    rests += 1;
-    cancelRenewal();
+  function forgetAccess() {
+    overtaken += 1;
+    cancelLook();
     isSeenTo = false;
     isOpen = false;
     changed();
@@ -94,29 +91,28 @@ export function heldConnection(
   async function open() {
     if (account?.state !== 'connected' || isSeenTo) return;
     isSeenTo = true;
-    await askForAccess(account);
+    await look(account);
   }
 
-  async function askForAccess(opened: ConnectedAccount) {
-    const before = rests;
-    const answer = await asks.askForAccess(opened, LEAST_ACCESS_MS);
-    if (rests !== before) return;
+  async function look(opened: ConnectedAccount) {
+    const before = overtaken;
+    const answer = await asks.askForAccess(opened);
+    if (overtaken !== before) return;
     if (!answer.ok && answer.code === asks.codes.reconnect) {
       ended = { ...opened, state: 'needs-reconnect' };
       account = ended;
       problem = null;
-      return rest();
+      return forgetAccess();
     }
-    // The token itself is let go: nothing reads the mailbox or the drive yet.
     isOpen = answer.ok;
-    // It is locked, and a rest soon says so, or the key store was away for a moment.
-    const isNotReady = !answer.ok && answer.code === asks.codes.notReady;
-    problem = answer.ok || isNotReady ? null : answer.code;
-    const retrySeconds = isNotReady ? NOT_READY_SECONDS : RETRY_SECONDS;
-    const waitMs = answer.ok
-      ? answer.expiresAt - LEAST_ACCESS_MS - clock.now()
-      : (answer.retryAfterSeconds ?? retrySeconds) * 1000;
-    cancelRenewal = clock.after(waitMs, () => askForAccess(opened));
+    problem = null;
+    if (!answer.ok) {
+      // It is locked, and a lock soon says so, or the key store was away for a moment.
+      const isNotReady = answer.code === asks.codes.notReady;
+      if (!isNotReady) problem = answer.code;
+      const seconds = answer.retryAfterSeconds ?? (isNotReady ? NOT_READY_SECONDS : RETRY_SECONDS);
+      cancelLook = clock.after(seconds * 1000, () => look(opened));
+    }
     changed();
   }
 
@@ -133,7 +129,7 @@ export function heldConnection(
       const isSame =
         next?.accountId === account?.accountId && next?.connectedAt === account?.connectedAt;
       if (isSame && account === ended) return;
-      if (!isSame || next?.state !== account?.state) rest();
+      if (!isSame || next?.state !== account?.state) forgetAccess();
       account = next;
       changed();
     },
@@ -146,7 +142,7 @@ export function heldConnection(
       const answer = await asks.connect(provider, connectId);
       wish = null;
       if (answer.ok) {
-        rest();
+        forgetAccess();
         account = answer.account;
         await open();
       } else {
@@ -167,15 +163,17 @@ export function heldConnection(
       problem = answer.ok ? null : answer.code;
       if (answer.ok) {
         account = null;
-        rest();
+        forgetAccess();
       }
       changed();
     },
     open,
-    rest,
+    rest() {
+      if (!isOpen) forgetAccess();
+    },
     lock() {
       problem = null;
-      rest();
+      forgetAccess();
     },
   });
 }

@@ -1,6 +1,6 @@
 import type { MailPurpose } from '../../../src/main/local/mail/mail-channel-protocol.ts';
 import type { ShellMail } from '../main-side/shell-mail.ts';
-import type { ConnectionAsks } from './held-connection.ts';
+import { type ConnectionAsks, LEAST_ACCESS_MS } from './held-connection.ts';
 
 const PURPOSES: readonly MailPurpose[] = Object.freeze(['mail', 'calendar']);
 
@@ -10,8 +10,13 @@ export function mailboxAsks({ ask }: Pick<ShellMail, 'ask'>): ConnectionAsks {
     list: () => ask('list', {}),
     connect: (provider, connectId) => ask('connect', { provider, connectId, purposes: PURPOSES }),
     cancelConnect: connectId => ask('cancel-connect', { connectId }),
-    askForAccess: ({ provider, accountId }, minValidityMs) =>
-      ask('access-token', { provider, accountId, purpose: 'mail', minValidityMs }),
+    askForAccess: ({ provider, accountId }) =>
+      ask('access-token', {
+        provider,
+        accountId,
+        purpose: 'mail',
+        minValidityMs: LEAST_ACCESS_MS,
+      }),
     disconnect: ({ provider, accountId }, revokeAtProvider) =>
       ask('disconnect', { provider, accountId, revokeAtProvider }),
     codes: { reconnect: 'LOCAL_MAIL_RECONNECT_REQUIRED', notReady: 'LOCAL_MAIL_NOT_READY' },

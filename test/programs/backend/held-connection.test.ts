@@ -46,21 +46,22 @@ function held() {
   };
 }
 
-test('access is renewed before it ends, and not while the workspace rests', async () => {
+test('a mailbox is looked at once after each unlock', async () => {
   const { clock, asked, mailbox } = held();
+  const isOpen = () => mailbox.current().isOpen;
   await mailbox.open();
   expect(mailbox.current()).toMatchObject({ state: 'connected', isOpen: true, problem: null });
-  await clock.advance(54 * MINUTE);
-  expect(asked).toHaveLength(1);
-  await clock.advance(MINUTE);
-  expect(asked).toHaveLength(2);
   mailbox.rest();
-  expect(mailbox.current().isOpen).toBe(false);
-  await clock.advance(120 * MINUTE);
-  expect(asked).toHaveLength(2);
+  await mailbox.open();
+  await clock.advance(24 * 60 * MINUTE);
+  expect([asked.length, isOpen()]).toEqual([1, true]);
+  mailbox.lock();
+  expect(isOpen()).toBe(false);
+  await mailbox.open();
+  expect([asked.length, isOpen()]).toEqual([2, true]);
 });
 
-test('a provider that is away is asked again when it said', async () => {
+test('a provider that is away is asked again when it said, unless the computer rests', async () => {
   const { clock, asked, mailbox, answers } = held();
   answers(() => refused('LOCAL_MAIL_PROVIDER_UNAVAILABLE', 90));
   await mailbox.open();
@@ -71,6 +72,9 @@ test('a provider that is away is asked again when it said', async () => {
   await clock.advance(89_000);
   expect(asked).toHaveLength(1);
   await clock.advance(1_000);
+  expect(asked).toHaveLength(2);
+  mailbox.rest();
+  await clock.advance(60 * MINUTE);
   expect(asked).toHaveLength(2);
 });
 
@@ -83,8 +87,9 @@ test('a moment without the key store is over soon, and a lock is waited for in p
   await clock.advance(10_000);
   expect(mailbox.current().isOpen).toBe(true);
 
+  mailbox.lock();
   answers(() => refused('LOCAL_MAIL_NOT_READY'));
-  await clock.advance(55 * MINUTE);
+  await mailbox.open();
   mailbox.lock();
   const { length } = asked;
   await clock.advance(60 * MINUTE);
