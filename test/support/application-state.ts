@@ -6,7 +6,8 @@ import type {
 import { INITIAL_STATE } from '../../src/main/local/application/state-store.ts';
 import type { DocumentsScreen } from '../../src/shared/contracts/documents-view.ts';
 
-export const STATE_NOW = Date.UTC(2026, 5, 15, 12);
+/** Noon, wherever the tests run. */
+export const STATE_NOW = new Date(2026, 5, 15, 12).getTime();
 
 export function accessSnapshot(changes: Partial<LocalAccessSnapshot> = {}): LocalAccessSnapshot {
   return {

@@ -10,7 +10,11 @@ export interface RunningProcess {
 
 /** What a process has started, and what that started, whose command has these words; 0 has started all. */
 export function processesBelow(pid: number | undefined, words: string): readonly RunningProcess[] {
-  const list = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' });
+  const list = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], {
+    encoding: 'utf8',
+    // Else it leaves out letters that the person's own language may lack here.
+    env: { ...process.env, LC_ALL: 'C.UTF-8' },
+  });
   const all = list.split('\n').flatMap(line => {
     const [, own, parent, command = ''] = /^ *(\d+) +(\d+) (.*)$/.exec(line) ?? [];
     return own === undefined ? [] : [{ pid: Number(own), parent: Number(parent), command }];
