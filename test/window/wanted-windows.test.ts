@@ -95,8 +95,12 @@ test.each(['about:blank', '/linked'])(
       .toBe(1);
     await new Promise(resolve => setTimeout(resolve, 500));
     const engine = processesBelow(process.pid, 'QtWebEngineProcess');
-    // The others start these.
-    const pages = engine.filter(({ parent }) => engine.some(({ pid }) => pid === parent));
+    // The others start these. In the engine's own sandbox one that another has started does so too.
+    const pages = engine.filter(
+      page =>
+        engine.some(({ pid }) => pid === page.parent) &&
+        !engine.some(({ parent }) => parent === page.pid),
+    );
     signalAll(pages, 'SIGKILL');
     await expect.poll(() => page.isCrashed()).toBe(true);
     await page.load(site.url('/titles'));
