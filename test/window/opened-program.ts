@@ -95,7 +95,11 @@ export async function openProgram({
     preparedError: null,
     startedAtMs: Date.now(),
     programFile: '',
-    quitRoad: createQuitRoad(desktop, { folder, ending: endingPorts(folder), process, log }),
+    quitRoad: createQuitRoad(desktop, {
+      ...{ folder, ending: endingPorts(folder), log },
+      // No signal: each process of the tests is ended by one, once the profile is gone.
+      process: { on: (event, hear) => event === 'exit' && process.on(event, hear) },
+    }),
     createAccountClient: options => accountClientAt(service, { person: GRACE }, options),
     log,
   });
