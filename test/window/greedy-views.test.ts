@@ -270,23 +270,22 @@ test('a page that goes on flooding the engine holds up nobody, and can load agai
   expect((await greedy.printToPdf()).length).toBeGreaterThan(0);
 });
 
-test('a page has so much memory and no more, though it never loads whole after a fall', async () => {
-  site.serve('/endless', `<script>document.title = 'at ' + Date.now()</script><img src="/silent">`);
-  for (const _ of [1, 2]) {
+test('a page has so much memory and no more, from its first script on after every fall', async () => {
+  // Never written to, it takes none of the computer's.
+  site.serve(
+    '/endless',
+    `<script>
+      const held = [];
+      try {
+        while (held.length < 100) held.push(new ArrayBuffer(2 ** 29));
+      } catch {}
+      document.title = held.length + ' at ' + Date.now();
+    </script><img src="/silent">`,
+  );
+  for (let fall = 0; fall < 5; fall += 1) {
     const before = greedy.title();
     greedy.load(site.url('/endless')).catch(() => {});
-    await expect.poll(() => greedy.title() !== before && greedy.title()).toMatch('at ');
-    // Never written to, it takes none of the computer's.
-    const taken = () =>
-      greedy.value(`(() => {
-        const held = [];
-        try {
-          while (held.length < 100) held.push(new ArrayBuffer(2 ** 29));
-        } catch {}
-        return held.length;
-      })()`);
-    // The page may be there a moment before its bound.
-    await expect.poll(taken).toBeLessThan(10);
+    await expect.poll(() => greedy.title() !== before && greedy.title()).toMatch(/^\d at /);
     greedy.endProcess();
     await expect.poll(() => greedy.isCrashed()).toBe(true);
   }

@@ -119,8 +119,6 @@ class Page(WebPage):
         self.windowCloseRequested.connect(self._closes)
         self.printRequested.connect(self._wants_print)
         self.renderProcessTerminated.connect(self._terminated)
-        # One that went is loaded in another, and the same address is told only at the load's end.
-        self.loadProgress.connect(lambda _: self.is_empty and self._bound_process())
 
     def _tell(self, event, **args):
         tell(event, page=self.number, **args)
@@ -222,6 +220,7 @@ class Page(WebPage):
         self.logins.begin()
         self.leaving.end()
         self._tell("page.started", url=url, load=load)
+        self._bound_process()
 
     def _loading_changed(self, info):
         url = text_of(info.url())
@@ -276,10 +275,15 @@ class Page(WebPage):
             self._bound_process()
 
     def _bound_process(self):
+        """Before a script runs in it: a new one is there a moment after the load has begun."""
+        if self.token is not None:
+            return
         process = self.renderProcessPid()
-        if self.token is None and process > 0:
+        if process > 0:
             bound_memory(process)
             self.session.processes[process] = beginning_of(process)
+        elif self.loading is not None:
+            soon(self._bound_process, 1)
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""
