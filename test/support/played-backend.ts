@@ -1,5 +1,5 @@
 import type { ParentPort } from '../../programs/shared/parent-port.ts';
-import type { ConnectionChannel } from '../../src/main/local/connections/connection-ground.ts';
+import type { ConnectionChannel } from '../../src/main/local/connections/connection-channel.ts';
 import { exitLatch } from '../../src/main/local/programs/child-process-launcher.ts';
 import type { ProcessHandle } from '../../src/main/local/programs/process-launcher.ts';
 import { listenerList } from '../../src/shared/listeners.ts';

@@ -73,6 +73,5 @@ export function driveAsks(
             leftOutFiles,
           }
         : {},
-    codes: { reconnect: 'LOCAL_FILES_RECONNECT_REQUIRED', notReady: 'LOCAL_FILES_NOT_READY' },
   });
 }

@@ -1,4 +1,4 @@
-import type { MailActivityState } from '../../../src/main/local/mail/mail-channel-protocol.ts';
+import type { MailActivityState } from '../../../src/main/local/mail/mail-channel-messages.ts';
 import {
   CONNECTION_PROVIDERS,
   type ConnectionProvider,

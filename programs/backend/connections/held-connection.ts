@@ -45,7 +45,6 @@ export interface ConnectionAsks {
   ): Promise<Outcome<object, string>>;
   /** What there is to show of an account beside itself. */
   detailsOf?(account: ConnectedAccount): Pick<Connection, 'pickedFiles' | 'leftOutFiles'>;
-  readonly codes: Readonly<Record<'reconnect' | 'notReady', string>>;
 }
 
 export interface HeldConnectionPorts {
@@ -98,7 +97,7 @@ export function heldConnection(
     const before = overtaken;
     const answer = await asks.askForAccess(opened);
     if (overtaken !== before) return;
-    if (!answer.ok && answer.code === asks.codes.reconnect) {
+    if (!answer.ok && answer.code.endsWith('_RECONNECT_REQUIRED')) {
       ended = { ...opened, state: 'needs-reconnect' };
       account = ended;
       problem = null;
@@ -108,7 +107,7 @@ export function heldConnection(
     problem = null;
     if (!answer.ok) {
       // It is locked, and a lock soon says so, or the key store was away for a moment.
-      const isNotReady = answer.code === asks.codes.notReady;
+      const isNotReady = answer.code.endsWith('_NOT_READY');
       if (!isNotReady) problem = answer.code;
       const seconds = answer.retryAfterSeconds ?? (isNotReady ? NOT_READY_SECONDS : RETRY_SECONDS);
       cancelLook = clock.after(seconds * 1000, () => look(opened));

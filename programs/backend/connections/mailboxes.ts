@@ -19,6 +19,5 @@ export function mailboxAsks({ ask }: Pick<ShellMail, 'ask'>): ConnectionAsks {
       }),
     disconnect: ({ provider, accountId }, revokeAtProvider) =>
       ask('disconnect', { provider, accountId, revokeAtProvider }),
-    codes: { reconnect: 'LOCAL_MAIL_RECONNECT_REQUIRED', notReady: 'LOCAL_MAIL_NOT_READY' },
   });
 }

@@ -2,15 +2,13 @@ import { expect, test } from 'vitest';
 import { followedConnections } from '../../../programs/backend/connections/followed-connections.ts';
 import { mailboxAsks } from '../../../programs/backend/connections/mailboxes.ts';
 import type { ShellMail } from '../../../programs/backend/main-side/shell-mail.ts';
-import type {
-  MailAccountFacts,
-  MailActivityState,
-} from '../../../src/main/local/mail/mail-channel-protocol.ts';
+import type { AccountFacts } from '../../../src/main/local/connections/channel/account-facts.ts';
+import type { MailActivityState } from '../../../src/main/local/mail/mail-channel-messages.ts';
 import { refused } from '../../../src/shared/coded-error.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
 import { manualClock, settled } from '../../support/manual-clock.ts';
 
-const ACCOUNT = { provider: 'google', accountId: '1', state: 'connected' } as MailAccountFacts;
+const ACCOUNT = { provider: 'google', accountId: '1', state: 'connected' } as AccountFacts;
 
 /** The mailboxes of a program that has just started in the open workspace. */
 async function started() {
@@ -18,7 +16,7 @@ async function started() {
   const activity = listenerList<[MailActivityState]>();
   const asked: string[] = [];
   const main = {
-    accounts: [] as readonly MailAccountFacts[],
+    accounts: [] as readonly AccountFacts[],
     beforeListed: async () => {},
     isAway: false,
   };

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 import { heldConnection } from '../../../programs/backend/connections/held-connection.ts';
 import { mailboxAsks } from '../../../programs/backend/connections/mailboxes.ts';
-import type { ShellMailAnswer } from '../../../programs/backend/main-side/shell-mail.ts';
-import type { MailAccountFacts } from '../../../src/main/local/mail/mail-channel-protocol.ts';
-import { refused } from '../../../src/shared/coded-error.ts';
+import type { AccountFacts } from '../../../src/main/local/connections/channel/account-facts.ts';
+import { type Outcome, refused } from '../../../src/shared/coded-error.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 
 const MINUTE = 60_000;
@@ -12,19 +11,13 @@ const ACCOUNT = {
   accountId: '1',
   address: 'noa@example.org',
   state: 'connected',
-} as MailAccountFacts;
+} as AccountFacts;
 
 /** A connected mailbox whose main side answers as it is told. */
 function held() {
   const clock = manualClock();
   const asked: string[] = [];
-  let answer: () => ShellMailAnswer<'access-token'> | Promise<never> = () => ({
-    id: 1,
-    ok: true,
-    accessToken: '',
-    expiresAt: clock.now() + 60 * MINUTE,
-    grantedScopes: [],
-  });
+  let answer: () => Outcome | Promise<never> = () => ({ ok: true });
   const mailbox = heldConnection('google', {
     asks: mailboxAsks({
       async ask(op) {
@@ -83,7 +76,7 @@ test('a moment without the key store is over soon, and a lock is waited for in p
   answers(() => refused('LOCAL_MAIL_NOT_READY'));
   await mailbox.open();
   expect(mailbox.current()).toMatchObject({ isOpen: false, problem: null });
-  answers(() => ({ ok: true, expiresAt: clock.now() + 60 * MINUTE }) as never);
+  answers(() => ({ ok: true }));
   await clock.advance(10_000);
   expect(mailbox.current().isOpen).toBe(true);
 

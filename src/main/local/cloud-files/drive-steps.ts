@@ -1,11 +1,15 @@
 import { type Outcome, refusedBecause } from '../../../shared/coded-error.ts';
-import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
-import type { ConnectionGround } from '../connections/connection-ground.ts';
+import {
+  type ConnectionProvider,
+  MICROSOFT_PERSONAL_DIRECTORY_ID,
+} from '../../../shared/contracts/connection-providers.ts';
+import type { ConnectionGround } from '../connections/connection-channel.ts';
+import type { ConnectionCode } from '../connections/connection-codes.ts';
+import type { StoredAccount } from '../connections/stored/stored-account.ts';
+import type { TokenAsk } from '../connections/tokens/token-keeper.ts';
 import type { FilesAsk, FilesReply } from './files-channel-messages.ts';
-import type { FilesProvider, FilesRefusalCode } from './files-channel-protocol.ts';
-import type { FilesLog } from './files-log.ts';
 import type { FilesSettings } from './files-provider-settings.ts';
-import { type FilesRecord, filesFactsOf } from './files-record.ts';
+import { filesFactsOf } from './files-record.ts';
 import { runGooglePick } from './google-pick.ts';
 import { runOneDriveConnect } from './onedrive-connect.ts';
 
@@ -15,25 +19,13 @@ export interface DriveSteps {
   pick(ask: FilesAsk<'pick'>, limitAtMs: number): Promise<FilesReply<'pick'>>;
 }
 
-export interface DriveStepsPorts {
-  readonly ground: Pick<
-    ConnectionGround<FilesRecord, never, FilesRefusalCode>,
-    'inBrowser' | 'refusals' | 'held' | 'read'
-  >;
-  readonly settings: Pick<FilesSettings, FilesProvider>;
-  readonly log: FilesLog;
-}
-
-export function driveSteps({
-  ground: { inBrowser, refusals, held: drives, read },
-  settings: { microsoft, google },
-  log,
-}: DriveStepsPorts): DriveSteps {
-  const { refuse, atStart } = refusals;
-
+export function driveSteps(
+  { inBrowser, refuse, atStart, keep, read }: ConnectionGround<StoredAccount, TokenAsk>,
+  { microsoft, google }: Pick<FilesSettings, ConnectionProvider>,
+): DriveSteps {
   /** The directory of the connected work account, in which others share files with it. */
   async function sharingDirectory(): Promise<
-    Outcome<{ readonly directoryId: string | null }, FilesRefusalCode>
+    Outcome<{ readonly directoryId: string | null }, ConnectionCode>
   > {
     const provider = 'microsoft';
     const held = await read(provider);
@@ -55,14 +47,10 @@ export function driveSteps({
 
       return inBrowser(ask, limitAtMs, async options => {
         const { directoryId } = place;
-        const brought = await runOneDriveConnect(
-          microsoft,
-          { grant, directoryId },
-          { ...options, log },
-        );
+        const brought = await runOneDriveConnect(microsoft, { grant, directoryId }, options);
         if (!brought.ok) return refuse(provider, brought);
         const { record } = brought.value;
-        const kept = await drives.keep(brought.value, options.signal, held => {
+        const kept = await keep(brought.value, options.signal, held => {
           if (held === null) return grant === 'own' ? record : 'not-connected';
           const isInTheWay = grant === 'own' && held.state === 'connected';
           return renewed(held, record) ?? (isInTheWay ? 'account-exists' : 'other-account');
@@ -77,16 +65,21 @@ export function driveSteps({
       if (refusal) return refusal;
 
       return inBrowser(ask, limitAtMs, async options => {
-        const brought = await runGooglePick(google, { ...options, mimeTypes, log });
+        const brought = await runGooglePick(google, { ...options, mimeTypes });
         if (!brought.ok) return refuse(provider, brought);
         const { record, pickedFileIds, pickedFileIdsOverLimit: more } = brought.value;
-        const kept = await drives.keep(brought.value, options.signal, held =>
+        const kept = await keep(brought.value, options.signal, held =>
           held === null ? record : (renewed(held, record) ?? 'other-account'),
         );
         if (!kept.ok) return kept;
         const picked = { ok: true, account: filesFactsOf(kept.record), pickedFileIds } as const;
         if (more === 0) return picked;
-        log({ event: 'connect-completed', provider, code: 'picked-over-limit', count: more });
+        options.log({
+          event: 'connect-completed',
+          provider,
+          code: 'picked-over-limit',
+          count: more,
+        });
         return { ...picked, pickedFileIdsOverLimit: more };
       });
     },
@@ -100,13 +93,13 @@ const KEY_STORE_AWAY = refusedBecause('LOCAL_FILES_NOT_READY', 'keystore-unavail
 const NOT_CONNECTED = refusedBecause('LOCAL_FILES_NOT_CONNECTED', 'not-connected');
 const NOT_AT_WORK = refusedBecause('LOCAL_FILES_REQUEST_INVALID', 'personal-account');
 
-function missingFor({ offered, clientId }: FilesSettings[FilesProvider]): string | null {
+function missingFor({ offered, clientId }: FilesSettings[ConnectionProvider]): string | null {
   if (offered) return null;
   return clientId === '' ? 'client-not-registered' : 'provider-not-offered';
 }
 
 /** What the account now grants, connected since it first was; null for another account. */
-function renewed(held: FilesRecord, record: FilesRecord): FilesRecord | null {
+function renewed(held: StoredAccount, record: StoredAccount): StoredAccount | null {
   const isSame = held.accountId === record.accountId && held.directoryId === record.directoryId;
   return isSame ? Object.freeze({ ...record, connectedAt: held.connectedAt }) : null;
 }

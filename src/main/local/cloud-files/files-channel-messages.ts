@@ -1,4 +1,5 @@
 import type { Outcome } from '../../../shared/coded-error.ts';
+import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import {
   distinctListOf,
   isAnything,
@@ -10,45 +11,37 @@ import {
   text,
   whole,
 } from '../../../shared/strict-read.ts';
+import { type AskOf, channelProtocol } from '../connections/channel/channel-protocol.ts';
 import {
-  type AskOf,
-  answerReader,
-  askReader,
-  type Granted,
-  refusalReader,
-} from '../connections/channel/channel-reading.ts';
-import {
-  readAccountsReply,
-  readDisconnectAsk,
+  type CommonAsks,
+  type CommonReplies,
+  commonAsks,
+  commonReplies,
+  type Nothing,
+  readNothing,
   readTokenReply,
   TOKEN_ASK,
-} from '../connections/channel/connection-messages.ts';
+  WAITS,
+} from '../connections/channel/common-messages.ts';
+import type { ConnectionCode, RefusalWord } from '../connections/connection-codes.ts';
 import {
   type FilesAccountFacts,
   type FilesConnectGrant,
-  type FilesOp,
-  type FilesProvider,
-  type FilesRefusalCode,
   filesGrantsOf,
   isAccountId,
   isGooglePickedFileId,
   isSameList,
   LOCAL_FILES_LIMITS,
-  LOCAL_FILES_MESSAGE,
-  LOCAL_FILES_REFUSALS_BY_OP,
   LOCAL_FILES_SCOPES,
-  LOCAL_FILES_SHELL_LIMIT_MS,
   readAccountFacts,
   readGrantedScopes,
 } from './files-channel-protocol.ts';
 import { isWorkingCopyRelativePath } from './working-copy-names.ts';
 
-type Nothing = Readonly<Record<never, never>>;
 type WorkingCopy = Readonly<{ copyId: string; relativePath: string }>;
 
 /** The members of each ask, beside `type`, `id` and `op`. */
-export interface FilesAskMembers {
-  readonly list: Nothing;
+export interface FilesAsks extends CommonAsks {
   readonly connect: Readonly<{
     provider: 'microsoft';
     grant: FilesConnectGrant;
@@ -61,26 +54,18 @@ export interface FilesAskMembers {
     /** Files of these types alone are shown; none means of every type. */
     mimeTypes: readonly string[];
   }>;
-  readonly 'cancel-connect': Readonly<{ connectId: string }>;
   readonly 'access-token': Readonly<{
-    provider: FilesProvider;
+    provider: ConnectionProvider;
     accountId: string;
     minValidityMs: number;
-  }>;
-  readonly disconnect: Readonly<{
-    provider: FilesProvider;
-    accountId: string;
-    revokeAtProvider: boolean;
   }>;
   readonly 'open-working-copy': WorkingCopy;
   readonly 'probe-working-copy': WorkingCopy;
   readonly 'close-working-copy': Readonly<{ copyId: string }>;
 }
-export type FilesAsk<Op extends FilesOp = FilesOp> = AskOf<Pick<FilesAskMembers, Op>>;
+export type FilesAsk<Op extends keyof FilesAsks = keyof FilesAsks> = AskOf<FilesAsks, Op>;
 
-/** The members of each granted answer, beside `type`, `id` and `ok`. */
-export interface FilesReplyMembers {
-  readonly list: Readonly<{ accounts: readonly FilesAccountFacts[] }>;
+export interface FilesReplies extends CommonReplies<FilesAccountFacts> {
   readonly connect: Readonly<{ account: FilesAccountFacts }>;
   readonly pick: Readonly<{
     account: FilesAccountFacts;
@@ -88,13 +73,6 @@ export interface FilesReplyMembers {
     /** How many more were picked than an answer may name. */
     pickedFileIdsOverLimit?: number;
   }>;
-  readonly 'cancel-connect': Nothing;
-  readonly 'access-token': Readonly<{
-    accessToken: string;
-    expiresAt: number;
-    grantedScopes: readonly string[];
-  }>;
-  readonly disconnect: Nothing;
   readonly 'open-working-copy': Readonly<{
     opened: true;
     /** Whether the computer's own backups leave the copy out; null where it has none. */
@@ -104,59 +82,79 @@ export interface FilesReplyMembers {
   readonly 'probe-working-copy': Readonly<{ held: boolean | null }>;
   readonly 'close-working-copy': Nothing;
 }
-export type FilesGranted<Op extends FilesOp = FilesOp> = Granted<FilesReplyMembers[Op]>;
 /** An answer before it has the id of its ask. */
-export type FilesReply<Op extends FilesOp = FilesOp> = Outcome<
-  FilesReplyMembers[Op],
-  FilesRefusalCode
->;
+export type FilesReply<Op extends keyof FilesAsks> = Outcome<FilesReplies[Op], ConnectionCode>;
 
 const WORKING_COPY = { copyId: isUuid, relativePath: isWorkingCopyRelativePath };
 
 /** "text/plain", in lower case. */
-const isPickMimeType = text(LOCAL_FILES_LIMITS.mimeTypeMaxChars, {
+const isPickMimeType = text(255, {
   pattern: /^[a-z\d][a-z\d!#$&^_.+-]{0,126}\/[a-z\d][a-z\d!#$&^_.+-]{0,126}$/,
 });
 
-export const parseLocalFilesAsk = askReader<FilesAskMembers>(LOCAL_FILES_MESSAGE.ask, {
-  list: own => readRecord(own, {}),
-  connect: own =>
-    readRecord(own, {
-      provider: oneOf(['microsoft']),
-      grant: oneOf(['own', 'shared']),
-      connectId: isUuid,
-    }),
-  pick(own) {
-    const mimeTypes = distinctListOf(isPickMimeType, LOCAL_FILES_LIMITS.pickMimeTypesMax);
-    const read = readRecord(own, { provider: oneOf(['google']), connectId: isUuid, mimeTypes });
-    return read && { ...read, mimeTypes: Object.freeze([...read.mimeTypes]) };
-  },
-  'cancel-connect': own => readRecord(own, { connectId: isUuid }),
-  'access-token'(own) {
-    const read = readRecord(own, TOKEN_ASK);
-    return read && isAccountId(read.provider, read.accountId) ? read : null;
-  },
-  disconnect: own => readDisconnectAsk(own, isAccountId),
-  'open-working-copy': own => readRecord(own, WORKING_COPY),
-  'probe-working-copy': own => readRecord(own, WORKING_COPY),
-  'close-working-copy': own => readRecord(own, { copyId: isUuid }),
-});
+const ALWAYS = ['REQUEST_INVALID', 'FAILED'] as const;
+const OF_A_GRANT = [
+  'NOT_READY',
+  'SCOPES_MISSING',
+  'ADMIN_APPROVAL_REQUIRED',
+  'BLOCKED_BY_ORGANISATION',
+  'PROVIDER_UNAVAILABLE',
+] as const;
+const OF_A_BROWSER_STEP = [
+  ...OF_A_GRANT,
+  'OTHER_ACCOUNT',
+  'CONNECT_CANCELLED',
+  'CONNECT_TIMEOUT',
+] as const;
 
-const refusals = refusalReader<FilesRefusalCode>(
-  LOCAL_FILES_MESSAGE.answer,
-  'LOCAL_FILES_PROVIDER_UNAVAILABLE',
-  LOCAL_FILES_LIMITS.retryAfterMaxSeconds,
-);
-export const localFilesRefusalMessage = refusals.message;
+/** An answer with any other code is none. */
+const REFUSALS: Readonly<Record<keyof FilesAsks, readonly RefusalWord[]>> = {
+  list: [...ALWAYS, 'NOT_READY'],
+  connect: [...ALWAYS, ...OF_A_BROWSER_STEP, 'NOT_CONNECTED', 'ACCOUNT_EXISTS'],
+  pick: [...ALWAYS, ...OF_A_BROWSER_STEP],
+  'cancel-connect': ALWAYS,
+  'access-token': [...ALWAYS, ...OF_A_GRANT, 'NOT_CONNECTED', 'RECONNECT_REQUIRED'],
+  disconnect: [...ALWAYS, 'NOT_READY', 'OTHER_ACCOUNT', 'PROVIDER_UNAVAILABLE'],
+  'open-working-copy': [...ALWAYS, 'NOT_READY', 'NO_PROGRAM', 'PATH_REFUSED'],
+  'probe-working-copy': [...ALWAYS, 'NOT_READY', 'PATH_REFUSED'],
+  'close-working-copy': ALWAYS,
+};
 
-export const readLocalFilesAnswer = answerReader<
-  FilesAskMembers,
-  FilesReplyMembers,
-  FilesRefusalCode
->(
-  LOCAL_FILES_MESSAGE.answer,
-  {
-    list: own => readAccountsReply(own, readAccountFacts),
+/** What the backend program and the shell say to each other about drives and open documents. */
+export const FILES_PROTOCOL = channelProtocol<FilesAsks, FilesReplies>({
+  word: 'files',
+  waits: {
+    ...WAITS.common,
+    connect: WAITS.inBrowser,
+    pick: WAITS.inBrowser,
+    'open-working-copy': { answeredMs: 290_000, givenUpMs: 300_000 },
+    'probe-working-copy': WAITS.brief,
+    'close-working-copy': WAITS.brief,
+  },
+  refusals: op => REFUSALS[op],
+  asks: {
+    ...commonAsks(isAccountId),
+    connect: own =>
+      readRecord(own, {
+        provider: oneOf(['microsoft']),
+        grant: oneOf(['own', 'shared']),
+        connectId: isUuid,
+      }),
+    pick(own) {
+      const mimeTypes = distinctListOf(isPickMimeType, LOCAL_FILES_LIMITS.pickMimeTypesMax);
+      const read = readRecord(own, { provider: oneOf(['google']), connectId: isUuid, mimeTypes });
+      return read && { ...read, mimeTypes: Object.freeze([...read.mimeTypes]) };
+    },
+    'access-token'(own) {
+      const read = readRecord(own, TOKEN_ASK);
+      return read && isAccountId(read.provider, read.accountId) ? read : null;
+    },
+    'open-working-copy': own => readRecord(own, WORKING_COPY),
+    'probe-working-copy': own => readRecord(own, WORKING_COPY),
+    'close-working-copy': own => readRecord(own, { copyId: isUuid }),
+  },
+  replies: {
+    ...commonReplies(readAccountFacts),
     connect(own, { grant }) {
       const read = readRecord(own, { account: isAnything });
       const account = readConnected(read?.account, LOCAL_FILES_SCOPES.microsoft.steps[grant]);
@@ -180,7 +178,6 @@ export const readLocalFilesAnswer = answerReader<
       if (read.pickedFileIdsOverLimit !== undefined && !isFull) return null;
       return { ...read, account, pickedFileIds: Object.freeze([...read.pickedFileIds]) };
     },
-    'cancel-connect': own => readRecord(own, {}),
     'access-token'(own, { provider, minValidityMs }, nowMs) {
       const read = readTokenReply(own, minValidityMs, nowMs);
       const grantedScopes = readGrantedScopes(provider, read?.grantedScopes);
@@ -188,34 +185,15 @@ export const readLocalFilesAnswer = answerReader<
         return null;
       return { ...read, grantedScopes };
     },
-    disconnect: own => readRecord(own, {}),
     'open-working-copy': own =>
       readRecord(own, { opened: oneOf([true]) }, { backupExcluded: nullable(isBoolean) }),
     'probe-working-copy': own => readRecord(own, { held: nullable(isBoolean) }),
-    'close-working-copy': own => readRecord(own, {}),
+    'close-working-copy': readNothing,
   },
-  (raw, id, op) => refusals.read(raw, id, oneOf(LOCAL_FILES_REFUSALS_BY_OP[op])),
-);
+});
 
 /** The scopes of a step belong to one provider alone, and so does the account. */
 function readConnected(value: unknown, scopes: readonly string[]): FilesAccountFacts | null {
   const account = readAccountFacts(value, scopes);
   return account?.state === 'connected' ? account : null;
 }
-
-function localFilesAnswerMessage<Answer extends FilesGranted>(answer: Answer) {
-  return { type: LOCAL_FILES_MESSAGE.answer, ...answer };
-}
-
-/** What the shell's end of the channel needs of all this. */
-export const FILES_PROTOCOL = Object.freeze({
-  askType: LOCAL_FILES_MESSAGE.ask,
-  parseAsk: parseLocalFilesAsk,
-  readAnswer: readLocalFilesAnswer,
-  answerMessage: localFilesAnswerMessage,
-  refusalMessage: localFilesRefusalMessage,
-  asksInFlightMax: LOCAL_FILES_LIMITS.asksInFlightMax,
-  limitsMs: LOCAL_FILES_SHELL_LIMIT_MS,
-  invalid: 'LOCAL_FILES_REQUEST_INVALID',
-  failed: 'LOCAL_FILES_FAILED',
-} as const);

@@ -1,3 +1,4 @@
+import { CONNECTION_PROVIDERS } from '../../../shared/contracts/connection-providers.ts';
 import {
   type Guarded,
   isRecord,
@@ -6,14 +7,7 @@ import {
   record,
   text,
 } from '../../../shared/strict-read.ts';
-import {
-  FILES_PROVIDER_IDS,
-  isAccountId,
-  LOCAL_FILES_CHANGED_STATES,
-  LOCAL_FILES_COVER_STATES,
-  LOCAL_FILES_LIMITS,
-  LOCAL_FILES_MESSAGE,
-} from './files-channel-protocol.ts';
+import { isAccountId } from './files-channel-protocol.ts';
 
 /** What the shell tells the backend program of its own accord. */
 export type FilesNotice =
@@ -22,25 +16,28 @@ export type FilesNotice =
 /** A connected drive stands otherwise than before. */
 const isChange = record({
   kind: oneOf(['changed']),
-  provider: oneOf(FILES_PROVIDER_IDS),
-  accountId: text(LOCAL_FILES_LIMITS.accountIdMaxChars),
-  state: oneOf(LOCAL_FILES_CHANGED_STATES),
+  provider: oneOf(CONNECTION_PROVIDERS),
+  accountId: text(255),
+  state: oneOf(['needs-reconnect', 'removed']),
 });
 const isWorkingCopyNotice = record({
   kind: oneOf(['working-copy-saved', 'working-copy-released', 'working-copy-gone']),
   copyId: isUuid,
 });
+/** Of the workspace's windows: open documents are left alone while they are covered. */
 const isCoverNotice = record({
   kind: oneOf(['workspace-cover']),
-  state: oneOf(LOCAL_FILES_COVER_STATES),
+  state: oneOf(['covered', 'uncovered']),
 });
 
+const NOTICE = 'kelvora-local/files-notice';
+
 export function localFilesNoticeMessage(notice: FilesNotice) {
-  return { type: LOCAL_FILES_MESSAGE.notice, ...notice };
+  return { type: NOTICE, ...notice };
 }
 
 export function parseLocalFilesNotice(raw: unknown): FilesNotice | null {
-  if (!isRecord(raw) || raw.type !== LOCAL_FILES_MESSAGE.notice) return null;
+  if (!isRecord(raw) || raw.type !== NOTICE) return null;
   const { type: _, ...notice } = raw;
   if (isChange(notice)) {
     return isAccountId(notice.provider, notice.accountId) ? Object.freeze(notice) : null;

@@ -1,13 +1,15 @@
 import { refusedBecause } from '../../../shared/coded-error.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import type { AskedValues } from '../connections/browser/browser-round.ts';
+import {
+  connectInBrowser,
+  type StepOptions,
+  type StepResult,
+} from '../connections/browser/connect-in-browser.ts';
 import { googleDoor } from '../connections/browser/google-door.ts';
 import type { BroughtConnection } from '../connections/held-connections.ts';
-import {
-  connectDrive,
-  type DriveConnectOptions,
-  type DriveConnectRefusal,
-} from './drive-connect.ts';
+import type { StoredAccount } from '../connections/stored/stored-account.ts';
+import { DRIVES, exchangeRefusal, withoutMarks } from './drives.ts';
 import {
   driveScopeVerdict,
   isGooglePickedFileId,
@@ -16,19 +18,11 @@ import {
 } from './files-channel-protocol.ts';
 import { openPickerReturn, PICKED_FILE_IDS_PARAMETER } from './files-picker-return.ts';
 import type { GoogleDriveSettings } from './files-provider-settings.ts';
-import type { FilesRecord } from './files-record.ts';
 
-export interface GooglePickOptions extends DriveConnectOptions {
+export interface GooglePickOptions extends StepOptions {
   /** The page shows files of these types alone; of every type where there is none. */
   readonly mimeTypes: readonly string[];
 }
-
-export type GooglePickResult =
-  | {
-      readonly ok: true;
-      readonly value: BroughtConnection<FilesRecord> & PickedFiles;
-    }
-  | DriveConnectRefusal;
 
 export interface PickedFiles {
   readonly pickedFileIds: readonly string[];
@@ -40,13 +34,15 @@ export interface PickedFiles {
 export async function runGooglePick(
   settings: GoogleDriveSettings,
   { mimeTypes, ...options }: GooglePickOptions,
-): Promise<GooglePickResult> {
+): Promise<StepResult<BroughtConnection<StoredAccount> & PickedFiles>> {
   const grantedScopes = LOCAL_FILES_SCOPES.google.steps.picked;
   let picked = NONE_PICKED;
 
-  const result = await connectDrive(
+  const result = await connectInBrowser(
+    DRIVES,
     {
       provider: 'google',
+      codeOf: exchangeRefusal,
       door: {
         ...googleDoor(settings),
         address: values => googlePickerAddress(settings, { ...values, mimeTypes }),
@@ -78,8 +74,8 @@ export async function runGooglePick(
           directoryId: null,
           grantedScopes,
           addresses: [emailAddress],
-          names: [displayName],
-          otherwise: 'about-refused',
+          names: [withoutMarks(displayName)],
+          otherwise: refusedBecause('LOCAL_FILES_FAILED', 'about-refused'),
         };
       },
     },

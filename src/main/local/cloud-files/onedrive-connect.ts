@@ -2,20 +2,23 @@ import { refusedBecause } from '../../../shared/coded-error.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import { authorizationUrl } from '../account/browser/authorization-address.ts';
 import { codeForm } from '../account/browser/exchange-code.ts';
-import { readMicrosoftIdToken } from '../connections/browser/microsoft-identity.ts';
-import { microsoftIssuer } from '../connections/providers/provider-addresses.ts';
-import { approvedScopesOf } from '../connections/tokens/token-answer.ts';
 import {
-  connectDrive,
-  type DriveConnectOptions,
-  type DriveConnectResult,
-} from './drive-connect.ts';
+  connectInBrowser,
+  type StepOptions,
+  type StepResult,
+} from '../connections/browser/connect-in-browser.ts';
+import { readMicrosoftIdToken } from '../connections/browser/microsoft-identity.ts';
+import type { BroughtConnection } from '../connections/held-connections.ts';
+import { workDirectoryAddresses } from '../connections/providers/provider-addresses.ts';
+import type { MicrosoftSettings } from '../connections/providers/provider-settings.ts';
+import type { StoredAccount } from '../connections/stored/stored-account.ts';
+import { approvedScopesOf } from '../connections/tokens/token-answer.ts';
+import { DRIVES, exchangeRefusal, withoutMarks } from './drives.ts';
 import {
   type FilesConnectGrant,
   filesGrantsOf,
   LOCAL_FILES_SCOPES,
 } from './files-channel-protocol.ts';
-import { type OneDriveSettings, oneDriveStepAddresses } from './files-provider-settings.ts';
 import { possibleScopes } from './files-record.ts';
 
 export interface OneDriveStep {
@@ -26,20 +29,22 @@ export interface OneDriveStep {
 
 /** Connects the person's OneDrive. */
 export async function runOneDriveConnect(
-  settings: OneDriveSettings,
+  settings: MicrosoftSettings,
   { grant, directoryId }: OneDriveStep,
-  options: DriveConnectOptions,
-): Promise<DriveConnectResult> {
+  options: StepOptions,
+): Promise<StepResult<BroughtConnection<StoredAccount>>> {
   const { clientId, loginOrigin, prompt, profileUrl, returnAddressHost } = settings;
   const { log } = options;
-  const addresses = oneDriveStepAddresses(settings, grant, directoryId);
+  const addresses = grant === 'own' ? settings : workDirectoryAddresses(settings, directoryId);
   if (addresses === null) return refusedBecause('LOCAL_FILES_REQUEST_INVALID', 'personal-account');
   const { authorizeUrl, exchangeUrl } = addresses;
   const scopes = LOCAL_FILES_SCOPES.microsoft.steps[grant];
 
-  return connectDrive(
+  return connectInBrowser(
+    DRIVES,
     {
       provider: 'microsoft',
+      codeOf: exchangeRefusal,
       door: {
         authorizeUrl,
         exchangeUrl,
@@ -52,8 +57,7 @@ export async function runOneDriveConnect(
         form: returned => codeForm(clientId, scopes, returned),
       },
       async judge(tokens, { nonce, nowSeconds, readProfile }) {
-        const issuerFor = (directory: string) => microsoftIssuer(loginOrigin, directory);
-        const expected = { clientId, nonce, issuerFor };
+        const expected = { clientId, loginOrigin, nonce };
         const owner = readMicrosoftIdToken(tokens.idToken, expected, nowSeconds);
         if (owner === null) return refusedBecause('LOCAL_FILES_FAILED', 'id-token-refused');
         if (tokens.refreshToken === null)
@@ -71,8 +75,8 @@ export async function runOneDriveConnect(
           directoryId: owner.directoryId,
           grantedScopes,
           addresses: [profile.mail, profile.userPrincipalName, owner.suggestedAddress],
-          names: [profile.displayName, owner.name],
-          otherwise: 'answer-refused',
+          names: [profile.displayName, owner.name].map(withoutMarks),
+          otherwise: refusedBecause('LOCAL_FILES_FAILED', 'answer-refused'),
         };
       },
     },

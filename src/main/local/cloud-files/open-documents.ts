@@ -1,9 +1,8 @@
 import { refused } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
+import type { ConnectionLog } from '../connections/connection-log.ts';
 import type { WorkingCopies } from '../office/working-copies-port.ts';
-import type { FilesAsk, FilesReply } from './files-channel-messages.ts';
-import type { FilesOp } from './files-channel-protocol.ts';
-import type { FilesLog } from './files-log.ts';
+import type { FilesAsk, FilesAsks, FilesReply } from './files-channel-messages.ts';
 import {
   type FilesNotice,
   localFilesNoticeMessage,
@@ -31,7 +30,7 @@ export interface OpenDocumentsPorts {
   readonly workingCopies: WorkingCopies | null;
   readonly isUnlocked: () => boolean;
   readonly tell: (message: object) => void;
-  readonly log: FilesLog;
+  readonly log: ConnectionLog;
 }
 
 export function openDocuments({
@@ -49,7 +48,7 @@ export function openDocuments({
     else refusedFor('answer-refused');
   }
 
-  async function whileOpen<Op extends FilesOp>(
+  async function whileOpen<Op extends keyof FilesAsks>(
     work: (copies: WorkingCopies) => Promise<FilesReply<Op>>,
   ): Promise<FilesReply<Op>> {
     if (!isUnlocked()) return NOT_READY;

@@ -1,6 +1,5 @@
 import { isReservedDeviceName } from '../../../shared/reserved-file-names.ts';
 import { CONTROL_OR_DIRECTION, text } from '../../../shared/strict-read.ts';
-import { LOCAL_FILES_LIMITS } from './files-channel-protocol.ts';
 
 /** Where a working copy lies below the folder of them all: a folder of its own, then its name. */
 export function isWorkingCopyRelativePath(value: unknown): value is string {
@@ -17,11 +16,13 @@ export function isWorkingCopyFileName(value: unknown): value is string {
     !LOCK_FILE.test(value) &&
     !CONTROL_OR_DIRECTION.test(value) &&
     !isReservedDeviceName(value) &&
-    Buffer.byteLength(value) <= LOCAL_FILES_LIMITS.workingCopyNameMaxUtf8Bytes
+    Buffer.byteLength(value) <= MOST_NAME_BYTES
   );
 }
 
-const isShortPath = text(LOCAL_FILES_LIMITS.relativePathMaxChars);
+/** What every file system takes. */
+const MOST_NAME_BYTES = 255;
+const isShortPath = text(300);
 const FOLDER = /^[a-z2-7]{8}$/;
 /** Without the characters that Windows has no names with. */
 const DOCUMENT_NAME = /^[^<>:"/\\|?*]+\.(?:docx|xlsx|pptx)$/i;

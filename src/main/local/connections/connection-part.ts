@@ -1,15 +1,24 @@
+import type { ConnectionPartSetup } from '../parts/application-parts.ts';
 import type { Part } from '../parts/part.ts';
-import type { ConnectionChannel } from './connection-ground.ts';
+import type { ConnectionChannel } from './connection-channel.ts';
+import type { ConnectionKind } from './connection-kind.ts';
 import { followedLock } from './followed-lock.ts';
+import { type ConnectionStore, createConnectionStore } from './stored/connection-store.ts';
+import type { StoredAccount } from './stored/stored-account.ts';
 
 /** Connections as a part of the application: they follow its lock and its backend program. */
-export function connectionPart(
+export function connectionPart<Connection extends StoredAccount>(
   name: string,
-  store: { prepare(): Promise<void> },
-  createChannel: (workspaceUnlocked: () => boolean) => ConnectionChannel,
+  kind: ConnectionKind<Connection, never>,
+  { directory, installationId, key, keyStore }: ConnectionPartSetup,
+  createChannel: (ports: {
+    readonly store: ConnectionStore<Connection>;
+    readonly workspaceUnlocked: () => boolean;
+  }) => ConnectionChannel,
 ): Part {
+  const store = createConnectionStore(kind, { directory, installationId, key, keyStore });
   const lock = followedLock(() => channel.notifyWorkspaceChanged());
-  const channel = createChannel(lock.isUnlocked);
+  const channel = createChannel({ store, workspaceUnlocked: lock.isUnlocked });
   return Object.freeze<Part>({
     name,
     wrapLauncher: channel.wrap,
@@ -24,6 +33,6 @@ export function connectionPart(
       lock.leave();
       await channel.stop();
     },
-    notifyWindowChanged: () => channel.notifyWindowChanged?.(),
+    notifyWindowChanged: channel.notifyWindowChanged,
   });
 }

@@ -5,29 +5,37 @@ import {
 } from '../../../shared/contracts/connection-providers.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { AccountHttpTransport } from '../account/service/account-http.ts';
-import type { ToldEvent } from '../log/event-vocabulary.ts';
 import { isLocalShellError } from '../vault/shell-error.ts';
 import type { BrowserSteps } from './browser/browser-steps.ts';
+import type { CommonAsks } from './channel/common-messages.ts';
+import { CODES_OF, type ConnectionCode, type ConnectionWord } from './connection-codes.ts';
+import type { ConnectionLog } from './connection-log.ts';
 import type { ChangeOrder } from './stored/change-order.ts';
 import type { OpenedConnection } from './stored/connection-envelope.ts';
 import type { ConnectionStore } from './stored/connection-store.ts';
+import type { StoredAccount } from './stored/stored-account.ts';
 import { revokeAtGoogle } from './tokens/revoke-at-google.ts';
-import type { KeptConnection, TokenKeeper } from './tokens/token-keeper.ts';
+import type { TokenKeeper } from './tokens/token-keeper.ts';
 import { retrySeconds } from './tokens/waits.ts';
 
 /** The connections of one kind that this computer holds, such as its mailboxes. */
-export interface HeldConnections<Connection extends KeptConnection, Code extends string> {
+export interface HeldConnections<Connection extends StoredAccount> {
   /** Also while the workspace is locked: it tells no more than which there are. */
-  list(): Promise<Outcome<{ readonly held: readonly Connection[] }, Code>>;
+  list<Facts>(
+    factsOf: (record: Connection) => Facts,
+  ): Promise<Outcome<{ readonly accounts: readonly Facts[] }, ConnectionCode>>;
   /** Refuses where the connect is cancelled or the workspace locked before all is written. */
   keep(
     brought: BroughtConnection<Connection>,
     signal: AbortSignal,
     /** What is written in place of the one that is held. */
     decide: (held: Connection | null) => Connection | KeepRefusal,
-  ): Promise<Outcome<{ readonly record: Connection }, Code>>;
+  ): Promise<Outcome<{ readonly record: Connection }, ConnectionCode>>;
   /** A connection whose grant is to be revoked stays where that does not succeed in time. */
-  disconnect(ask: DisconnectAsk, deadlineAtMs: number): Promise<Outcome<object, Code>>;
+  disconnect(
+    ask: CommonAsks['disconnect'],
+    deadlineAtMs: number,
+  ): Promise<Outcome<object, ConnectionCode>>;
 }
 
 /** Just made; nothing of it is stored yet. */
@@ -39,42 +47,30 @@ export interface BroughtConnection<Connection> {
   readonly count?: number;
 }
 
-export interface DisconnectAsk {
-  readonly provider: ConnectionProvider;
-  readonly accountId: string;
-  readonly revokeAtProvider: boolean;
-}
-
 /** Another account is held, which is connected or needs reconnecting; or none, where one must be. */
-export type KeepRefusal = 'account-exists' | 'other-account' | 'not-connected';
+export type KeepRefusal = keyof typeof KEEP_REFUSALS;
+const KEEP_REFUSALS = Object.freeze({
+  'account-exists': 'ACCOUNT_EXISTS',
+  'other-account': 'OTHER_ACCOUNT',
+  'not-connected': 'NOT_CONNECTED',
+} as const);
 
-export interface HeldConnectionsPorts<Connection extends KeptConnection, Code extends string> {
+export interface HeldConnectionsPorts<Connection extends StoredAccount> {
   readonly store: Pick<ConnectionStore<Connection>, 'read' | 'write' | 'remove'>;
   readonly order: Pick<ChangeOrder, 'run' | 'begin'>;
   readonly steps: Pick<BrowserSteps, 'cancel'>;
-  readonly tokens: Pick<TokenKeeper<Connection, never, Code>, 'seed' | 'forget'>;
+  readonly tokens: Pick<TokenKeeper<Connection, never>, 'seed' | 'forget'>;
   readonly workspaceOpen: () => boolean;
   /** Only Google has an address at which a grant is revoked. */
   readonly google: { readonly revokeUrl: string };
   readonly transport: AccountHttpTransport;
   readonly timing: { readonly requestTimeoutMs: number; readonly backoffBaseMs: number };
   readonly clock: Clock;
-  readonly codes: Readonly<
-    Record<'notReady' | 'cancelled' | 'unavailable' | 'failed' | KeepRefusal, Code>
-  >;
-  readonly log: (event: ToldEvent<HeldConnectionsEvent>) => void;
+  readonly word: ConnectionWord;
+  readonly log: ConnectionLog;
 }
 
-export type HeldConnectionsEvent =
-  | 'record-unreadable'
-  | 'connect-completed'
-  | 'connect-failed'
-  | 'storage-failed'
-  | 'revoked'
-  | 'revoke-failed'
-  | 'disconnected';
-
-export function heldConnections<Connection extends KeptConnection, Code extends string>({
+export function heldConnections<Connection extends StoredAccount>({
   store,
   order,
   steps,
@@ -84,44 +80,50 @@ export function heldConnections<Connection extends KeptConnection, Code extends 
   transport,
   timing,
   clock,
-  codes,
+  word,
   log,
-}: HeldConnectionsPorts<Connection, Code>): HeldConnections<Connection, Code> {
+}: HeldConnectionsPorts<Connection>): HeldConnections<Connection> {
+  const codes = CODES_OF[word];
+
   /** Null once the provider forgot the grant. */
   async function revocationRefused(
     { provider, refreshToken }: { provider: ConnectionProvider; refreshToken: string },
     deadlineAtMs: number,
-  ): Promise<Refusal<Code> | null> {
+  ): Promise<Refusal<ConnectionCode> | null> {
     const timeoutMs = Math.min(timing.requestTimeoutMs, deadlineAtMs - clock.now());
     const result = await revokeAtGoogle(google, transport, refreshToken, timeoutMs, clock.now);
     if (result.kind === 'revoked') {
       log({ event: 'revoked', provider });
       return null;
     }
-    const code = result.kind === 'unavailable' ? codes.unavailable : codes.failed;
-    log({ event: 'revoke-failed', provider, code });
-    return result.kind === 'unavailable'
-      ? refused(code, result.retryAfterSeconds ?? retrySeconds(timing.backoffBaseMs))
-      : refused(code);
+    const refusal =
+      result.kind === 'unavailable'
+        ? refused(
+            `${codes}_PROVIDER_UNAVAILABLE`,
+            result.retryAfterSeconds ?? retrySeconds(timing.backoffBaseMs),
+          )
+        : refused(`${codes}_FAILED`);
+    log({ event: 'revoke-failed', provider, code: refusal.code });
+    return refusal;
   }
 
   return Object.freeze({
-    async list() {
-      const held: Connection[] = [];
+    async list<Facts>(factsOf: (record: Connection) => Facts) {
+      const accounts: Facts[] = [];
       for (const provider of CONNECTION_PROVIDERS) {
         try {
           const found = await store.read(provider);
-          if (found.kind === 'ok') held.push(found.record);
+          if (found.kind === 'ok') accounts.push(factsOf(found.record));
           if (found.kind === 'unreadable') {
             log({ event: 'record-unreadable', provider, code: found.failure });
           }
         } catch (error) {
           const code = isLocalShellError(error) ? 'keystore-unavailable' : 'list';
           log({ event: 'record-unreadable', provider, code });
-          return refused(codes.notReady);
+          return refused(`${codes}_NOT_READY`);
         }
       }
-      return { ok: true, held } as const;
+      return { ok: true, accounts } as const;
     },
 
     keep(
@@ -131,16 +133,17 @@ export function heldConnections<Connection extends KeptConnection, Code extends 
     ) {
       const { provider } = record;
       const isCancelled = () => signal.aborted || !workspaceOpen();
-      const refuse = (code: Code, reason: string) => {
+      const refuse = (code: ConnectionCode, reason: string) => {
         log({ event: 'connect-failed', provider, code: reason });
         return refused(code);
       };
       return order.run(provider, async () => {
         const held = await store.read(provider).catch(() => null);
-        if (held === null) return refuse(codes.notReady, 'keystore-unavailable');
+        if (held === null) return refuse(`${codes}_NOT_READY`, 'keystore-unavailable');
         const decided = decide(held.kind === 'ok' ? held.record : null);
-        if (typeof decided === 'string') return refuse(codes[decided], decided);
-        if (isCancelled()) return refuse(codes.cancelled, 'cancelled');
+        if (typeof decided === 'string')
+          return refuse(`${codes}_${KEEP_REFUSALS[decided]}`, decided);
+        if (isCancelled()) return refuse(`${codes}_CONNECT_CANCELLED`, 'cancelled');
         try {
           await store.write(decided, () => {
             if (isCancelled()) return false;
@@ -149,9 +152,9 @@ export function heldConnections<Connection extends KeptConnection, Code extends 
             return true;
           });
         } catch {
-          if (isCancelled()) return refuse(codes.cancelled, 'cancelled');
+          if (isCancelled()) return refuse(`${codes}_CONNECT_CANCELLED`, 'cancelled');
           log({ event: 'storage-failed', provider, code: 'write' });
-          return refused(codes.failed);
+          return refused(`${codes}_FAILED`);
         }
         // A lock in the last moment of the write leaves the connection, but no token in memory.
         if (!isCancelled()) tokens.seed(decided, accessToken, expiresAtMs);
@@ -161,15 +164,15 @@ export function heldConnections<Connection extends KeptConnection, Code extends 
     },
 
     async disconnect(
-      { provider, accountId, revokeAtProvider }: DisconnectAsk,
+      { provider, accountId, revokeAtProvider }: CommonAsks['disconnect'],
       deadlineAtMs: number,
     ) {
       const isOthers = (held: OpenedConnection<Connection>) =>
         held.kind === 'ok' && held.record.accountId !== accountId;
       const held = await order.run(provider, () => store.read(provider)).catch(() => null);
-      if (held === null) return refused(codes.notReady);
+      if (held === null) return refused(`${codes}_NOT_READY`);
       if (held.kind === 'absent') return DONE;
-      if (isOthers(held)) return refused(codes['other-account']);
+      if (isOthers(held)) return refused(`${codes}_OTHER_ACCOUNT`);
       steps.cancel(step => step.provider === provider);
 
       const refreshToken = held.kind === 'ok' ? held.record.refreshToken : null;
@@ -188,14 +191,14 @@ export function heldConnections<Connection extends KeptConnection, Code extends 
         })
         .catch(() => 'failed' as const);
       tokens.forget(provider);
-      if (end === 'other-account') return refused(codes[end]);
+      if (end === 'other-account') return refused(`${codes}_OTHER_ACCOUNT`);
       if (end === 'failed') {
         log({ event: 'storage-failed', provider, code: 'remove' });
-        return refused(codes.failed);
+        return refused(`${codes}_FAILED`);
       }
       log({ event: 'disconnected', provider });
       // The file is gone, but its grant could not be read and so still stands at the provider.
-      return revokeAtProvider && held.kind === 'unreadable' ? refused(codes.failed) : DONE;
+      return revokeAtProvider && held.kind === 'unreadable' ? refused(`${codes}_FAILED`) : DONE;
     },
   });
 }

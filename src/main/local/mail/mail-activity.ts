@@ -1,9 +1,8 @@
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, every } from '../../../shared/timers.ts';
+import type { ConnectionLog } from '../connections/connection-log.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
-import type { MailActivityNotice } from './mail-channel-messages.ts';
-import { LOCAL_MAIL_LIMITS, type MailActivityState } from './mail-channel-protocol.ts';
-import type { MailLog } from './mail-log.ts';
+import type { MailActivityNotice, MailActivityState } from './mail-channel-messages.ts';
 
 /** Tells the backend program what the person and the computer do, so that it can pace its work. */
 export interface MailActivityMonitor {
@@ -24,11 +23,13 @@ export interface MailActivityOptions {
   readonly send: (notice: MailActivityNotice) => boolean;
   readonly pollMs: number;
   readonly clock: Clock;
-  readonly log: MailLog;
+  readonly log: ConnectionLog;
 }
 
 /** Who touched the computer less long ago than this is active. */
 const ACTIVE_INPUT_SECONDS = 300;
+/** Between two notices. */
+const LEAST_INTERVAL_MS = 1_000;
 
 export function mailActivityMonitor({
   workspaceUnlocked,
@@ -74,7 +75,7 @@ export function mailActivityMonitor({
     while (cancelFlush === null) {
       const [next, ...rest] = outbox;
       if (next === undefined) return;
-      const waitMs = lastSentAt + LOCAL_MAIL_LIMITS.activityMinIntervalMs - clock.elapsed();
+      const waitMs = lastSentAt + LEAST_INTERVAL_MS - clock.elapsed();
       if (waitMs > 0) {
         cancelFlush = clock.after(waitMs, () => {
           cancelFlush = null;

@@ -1,7 +1,10 @@
+import {
+  CONNECTION_PROVIDERS,
+  type ConnectionProvider,
+} from '../../../shared/contracts/connection-providers.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { isAnything, isUuid, oneOf, readMembers, text } from '../../../shared/strict-read.ts';
 import { maskEmailAddress } from '../account/service/mask-email-address.ts';
-import { MAIL_PROVIDER_IDS, type MailProvider } from './mail-channel-protocol.ts';
 
 /** Offers to connect the mailbox with which the person just signed in for the first time. */
 export interface MailAfterSignIn {
@@ -9,7 +12,7 @@ export interface MailAfterSignIn {
   noteSignIn(fact: unknown): void;
   noteAccountChanged(): void;
   /** The address to connect, once; null when nothing is offered. */
-  take(provider: MailProvider): string | null;
+  take(provider: ConnectionProvider): string | null;
   pendingOffer(): ShownMailOffer | null;
   /** For good; whether there was an offer. */
   decline(): boolean;
@@ -18,12 +21,12 @@ export interface MailAfterSignIn {
 
 /** All that a page learns of an offer. */
 export interface ShownMailOffer {
-  readonly provider: MailProvider;
+  readonly provider: ConnectionProvider;
   readonly shownAddress: string | null;
 }
 
 export interface MailAfterSignInOptions {
-  readonly providerOffered: (provider: MailProvider) => boolean;
+  readonly providerOffered: (provider: ConnectionProvider) => boolean;
   readonly currentAccountId: () => string | null;
   /** Whether the workspace is open, so that a connect could start. */
   readonly canStart: () => boolean;
@@ -57,7 +60,7 @@ export function createMailAfterSignIn({
     noteAccountChanged() {
       live();
     },
-    take(provider: MailProvider) {
+    take(provider: ConnectionProvider) {
       const held = startable();
       if (held?.provider !== provider) return null;
       offer = null;
@@ -79,7 +82,7 @@ export function createMailAfterSignIn({
 }
 
 interface MailOffer {
-  readonly provider: MailProvider;
+  readonly provider: ConnectionProvider;
   readonly accountId: string;
   readonly loginHint: string;
 }
@@ -87,7 +90,7 @@ interface MailOffer {
 function mailOfferOf(fact: unknown): MailOffer | null {
   const first = readMembers(fact, {
     firstSignIn: oneOf([true]),
-    way: oneOf(MAIL_PROVIDER_IDS),
+    way: oneOf(CONNECTION_PROVIDERS),
     accountId: isUuid,
     loginHint: isAnything,
   });

@@ -2,10 +2,8 @@ import { connectionPart } from '../connections/connection-part.ts';
 import type { MailPartSetup } from '../parts/application-parts.ts';
 import type { Part } from '../parts/part.ts';
 import { createShellMailChannel } from './mail-channel.ts';
-import { createMailConnectionStore } from './mail-connection-store.ts';
 import { type MailSettings, resolveMailSettings } from './mail-provider-settings.ts';
-
-const MAIL_PART_NAME = 'mail';
+import { MAILBOXES } from './mailboxes.ts';
 
 export interface MailPartOptions extends MailPartSetup {
   /** Those of the build where none are given. */
@@ -14,15 +12,10 @@ export interface MailPartOptions extends MailPartSetup {
 
 /** The person's mailboxes. */
 export function createMailPart({
-  directory,
-  installationId,
-  mailKey,
-  keyStore,
   settings = resolveMailSettings(),
-  ...ports
+  ...setup
 }: MailPartOptions): Part {
-  const store = createMailConnectionStore({ directory, installationId, mailKey, keyStore });
-  return connectionPart(MAIL_PART_NAME, store, workspaceUnlocked =>
-    createShellMailChannel({ ...ports, store, settings, workspaceUnlocked }),
+  return connectionPart('mail', MAILBOXES, setup, ports =>
+    createShellMailChannel({ ...setup, ...ports, settings }),
   );
 }

@@ -1,27 +1,18 @@
 import { GOOGLE_MAIL_CLIENT_ID } from '../../../shared/build-values.ts';
-import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
-import { isUuid } from '../../../shared/strict-read.ts';
 import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
 import { type Ranges, resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import {
   CONNECTION_TIMING_RANGES,
   DEFAULT_CONNECTION_TIMING,
 } from '../connections/providers/connection-timing.ts';
-import {
-  declareKelvoraGoogleClient,
-  heldGoogleClientValue,
-} from '../connections/providers/google-client-values.ts';
+import { declareKelvoraGoogleClient } from '../connections/providers/google-client-values.ts';
 import {
   type PinnedOverrides,
   pinnedSettings,
   type SettingsContext,
 } from '../connections/providers/pinned-settings.ts';
-import {
-  microsoftAddresses,
-  microsoftIssuer,
-  PROVIDER_ORIGINS,
-} from '../connections/providers/provider-addresses.ts';
+import { PROVIDER_ORIGINS } from '../connections/providers/provider-addresses.ts';
 import {
   allowedOrigins,
   type GoogleSettings,
@@ -35,15 +26,13 @@ export const GOOGLE_ISSUER = PROVIDER_ORIGINS.googleAccountsOrigin;
 
 /** Where mailboxes are connected, and as which client; checked once and never changed. */
 export interface MailSettings {
-  readonly microsoft: MicrosoftMailSettings;
+  readonly microsoft: MicrosoftSettings;
   readonly google: GoogleMailSettings;
   readonly contactsOffered: boolean;
   readonly timing: MailTiming;
   /** All that the mail connections may reach. */
   readonly allowedOrigins: readonly string[];
 }
-
-export type MicrosoftMailSettings = MicrosoftSettings;
 
 export interface GoogleMailSettings extends GoogleSettings {
   readonly issuer: string;
@@ -93,7 +82,7 @@ export function resolveMailSettings(
     given,
     {
       clientId,
-      clientValue: given.googleDesktopClientSecret || heldGoogleClientValue(clientId),
+      clientValue: given.googleDesktopClientSecret,
       makersOwn: GOOGLE_MAIL_CLIENT_ID,
       isSwitchedOn: given.googleOffered,
     },
@@ -106,23 +95,6 @@ export function resolveMailSettings(
     timing: resolveTiming(timing, DEFAULT_MAIL_TIMING, TIMING_RANGES, refuse),
     allowedOrigins: allowedOrigins(microsoft, google),
   });
-}
-
-/** Where a connection bound to a work account is asked for: at its own directory alone. */
-export function microsoftDirectoryAddresses(
-  { loginOrigin }: Pick<MicrosoftMailSettings, 'loginOrigin'>,
-  directoryId: string,
-) {
-  if (!isUuid(directoryId) || directoryId === MICROSOFT_PERSONAL_DIRECTORY_ID)
-    refuse('directoryId');
-  return microsoftAddresses(loginOrigin, directoryId);
-}
-
-export function microsoftIssuerFor(
-  { loginOrigin }: Pick<MicrosoftMailSettings, 'loginOrigin'>,
-  directoryId: string,
-): string {
-  return microsoftIssuer(loginOrigin, directoryId);
 }
 
 function refuse(setting: string): never {

@@ -1,9 +1,10 @@
 import { refusedBecause } from '../../../shared/coded-error.ts';
-import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import { authorizationUrl } from '../account/browser/authorization-address.ts';
 import { codeForm } from '../account/browser/exchange-code.ts';
 import { readMicrosoftIdToken } from '../connections/browser/microsoft-identity.ts';
+import { workDirectoryAddresses } from '../connections/providers/provider-addresses.ts';
+import type { MicrosoftSettings } from '../connections/providers/provider-settings.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
 import {
   connectMailbox,
@@ -12,27 +13,19 @@ import {
   type MailConnectOptions,
   type MailConnectResult,
 } from './mail-connect.ts';
-import {
-  type MicrosoftMailSettings,
-  microsoftDirectoryAddresses,
-  microsoftIssuerFor,
-} from './mail-provider-settings.ts';
 
-/** Connects an Outlook mailbox; throws only for a work account's directory that is no id. */
+/** Connects an Outlook mailbox. */
 export async function runMicrosoftConnect(
-  settings: MicrosoftMailSettings,
+  settings: MicrosoftSettings,
   options: MailConnectOptions,
 ): Promise<MailConnectResult> {
-  const { clientId, profileUrl } = settings;
+  const { clientId, loginOrigin, profileUrl, returnAddressHost } = settings;
   const { asked, loginHint } = options;
   if (!settings.offered) return refusedBecause('LOCAL_MAIL_NOT_READY', 'client-not-registered');
-  const directoryId = options.workAccount?.directoryId ?? null;
-  const isWorkAccount = directoryId !== null && directoryId !== MICROSOFT_PERSONAL_DIRECTORY_ID;
-  if (!isBoundRightly('microsoft', options, isWorkAccount))
+  const atWork = workDirectoryAddresses(settings, options.workAccount?.directoryId ?? null);
+  if (!isBoundRightly('microsoft', options, atWork !== null))
     return refusedBecause('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
-  const { authorizeUrl, exchangeUrl } = isWorkAccount
-    ? microsoftDirectoryAddresses(settings, directoryId)
-    : settings;
+  const { authorizeUrl, exchangeUrl } = atWork ?? settings;
 
   return connectMailbox(
     {
@@ -40,7 +33,7 @@ export async function runMicrosoftConnect(
       door: {
         authorizeUrl,
         exchangeUrl,
-        returnAddressHost: settings.returnAddressHost,
+        returnAddressHost,
         address: values =>
           microsoftAuthorizationAddress(settings, { ...values, asked, loginHint }, authorizeUrl),
         form: returned => codeForm(clientId, asked, returned),
@@ -50,8 +43,7 @@ export async function runMicrosoftConnect(
       otherOrganisation: 'other-directory',
 
       ownerOf(idToken, nonce, nowSeconds) {
-        const issuerFor = (directory: string) => microsoftIssuerFor(settings, directory);
-        const expected = { clientId, nonce, issuerFor };
+        const expected = { clientId, loginOrigin, nonce };
         const identity = readMicrosoftIdToken(idToken, expected, nowSeconds);
         if (identity === null) return 'id-token-refused';
         const { suggestedAddress: address, ...owner } = identity;
@@ -78,7 +70,7 @@ export async function runMicrosoftConnect(
 }
 
 export function microsoftAuthorizationAddress(
-  { authorizeUrl: usual, clientId, prompt }: MicrosoftMailSettings,
+  { authorizeUrl: usual, clientId, prompt }: MicrosoftSettings,
   { asked, loginHint, ...values }: MailboxAsked,
   authorizeUrl = usual,
 ): string {

@@ -3,6 +3,7 @@ import { eventLine, type LoggedEvent } from '../log/event-line.ts';
 import { scrubMailSecrets } from '../log/scrubber/mail-secret-shapes.ts';
 import type { WorkingCopies } from '../office/working-copies-port.ts';
 import type { Part, PartFactory, PartSetup } from './part.ts';
+import type { PartKeyPurpose } from './part-keys.ts';
 
 /** The subsystems that the shipped parts bring into the application. */
 export interface PartServices {
@@ -12,21 +13,15 @@ export interface PartServices {
   readonly sagemoorWindowPart: PartFactory;
 }
 
-type Connections = Pick<
+export type ConnectionPartSetup = Pick<
   PartSetup,
   'installationId' | 'keyStore' | 'openExternal' | 'power' | 'network'
-> & { readonly directory: string; log(event: LoggedEvent): void };
+> & { readonly directory: string; readonly key: Uint8Array; log(event: LoggedEvent): void };
 
-export type MailPartSetup = Connections &
-  Pick<PartSetup, 'idleSeconds' | 'windowShown'> & {
-    readonly mailKey: Uint8Array;
-    readonly afterSignIn?: PartSetup['mailAfterSignIn'];
-  };
+export type MailPartSetup = ConnectionPartSetup &
+  Pick<PartSetup, 'idleSeconds'> & { readonly afterSignIn?: PartSetup['mailAfterSignIn'] };
 
-export type FilesPartSetup = Connections & {
-  readonly filesKey: Uint8Array;
-  readonly workingCopies: WorkingCopies | null;
-};
+export type FilesPartSetup = ConnectionPartSetup & { readonly workingCopies: WorkingCopies | null };
 
 export interface WorkingCopiesSetup {
   readonly root: string;
@@ -44,21 +39,13 @@ export function applicationParts(services: PartServices): readonly PartFactory[]
   ]);
 }
 
-const MAIL = 'mail';
-const CLOUD_FILES = 'cloud-files';
-
 export function mailConnectionsPart(
   setup: PartSetup,
   { createMailPart }: Pick<PartServices, 'createMailPart'>,
 ): Part {
-  const { idleSeconds, windowShown, mailAfterSignIn } = setup;
-  const part = createMailPart({
-    ...connections(setup, MAIL, mailLogLine),
-    mailKey: setup.deriveKey('mailConnections'),
-    idleSeconds,
-    windowShown,
-    afterSignIn: mailAfterSignIn,
-  });
+  const { idleSeconds, mailAfterSignIn: afterSignIn } = setup;
+  const given = connectionSetup(setup, 'mail', 'mailConnections');
+  const part = createMailPart({ ...given, idleSeconds, afterSignIn });
   return Object.freeze({ ...part, scrubOutputLine: scrubMailSecrets });
 }
 
@@ -69,15 +56,11 @@ export function fileConnectionsPart(
     localWorkingCopies,
   }: Pick<PartServices, 'createFilesPart' | 'localWorkingCopies'>,
 ): Part {
-  const given = connections(setup, CLOUD_FILES, filesLogLine);
+  const given = connectionSetup(setup, 'cloud-files', 'fileConnections');
   const { workingCopyRoot: root, log } = setup;
   const workingCopies =
     root === undefined ? null : localWorkingCopies({ root, listDirectory: given.directory, log });
-  const part = createFilesPart({
-    ...given,
-    filesKey: setup.deriveKey('fileConnections'),
-    workingCopies,
-  });
+  const part = createFilesPart({ ...given, workingCopies });
   return Object.freeze({
     ...part,
     async stop() {
@@ -92,22 +75,19 @@ export function fileConnectionsPart(
   });
 }
 
-export const mailLogLine = (event: LoggedEvent) => eventLine(MAIL, event);
-const filesLogLine = (event: LoggedEvent) => eventLine(CLOUD_FILES, event);
-
-function connections(
-  setup: PartSetup,
+function connectionSetup(
+  { installationId, keyStore, openExternal, power, network, ...setup }: PartSetup,
   name: string,
-  line: (event: LoggedEvent) => string,
-): Connections {
-  const { installationId, keyStore, openExternal, power, network, log } = setup;
+  keyPurpose: PartKeyPurpose,
+): ConnectionPartSetup {
   return {
     directory: setup.folderFor(name),
+    key: setup.deriveKey(keyPurpose),
     installationId,
     keyStore,
     openExternal,
     power,
     network,
-    log: event => log(line(event)),
+    log: event => setup.log(eventLine(name, event)),
   };
 }

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
 import { createSyncLineKeeper } from '../../../../src/main/local/log/sync-line-keeper.ts';
-import { MAIL_PROVIDER_IDS } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import { createMailPart } from '../../../../src/main/local/mail/mail-part.ts';
 import { mailConnectionsPart } from '../../../../src/main/local/parts/application-parts.ts';
 import { LOCAL_BACKEND_CHILD } from '../../../../src/main/local/programs/child-definitions.ts';
+import { CONNECTION_PROVIDERS } from '../../../../src/shared/contracts/connection-providers.ts';
 import { firstRun, PIN } from '../../../support/first-run.ts';
 import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 import { talkativePrograms } from '../../../support/talkative-programs.ts';
 import { connectionWindow } from './connection-window.ts';
 import { installation } from './running-application.ts';
 
-test.each(MAIL_PROVIDER_IDS)(
+test.each(CONNECTION_PROVIDERS)(
   'a person connects a mailbox at %s, uses it, loses it and disconnects it',
   async provider => {
     const { providers, settings } = await mailProvidersForTest();

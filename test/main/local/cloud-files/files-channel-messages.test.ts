@@ -1,9 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import {
+  FILES_PROTOCOL,
   type FilesAsk,
-  localFilesRefusalMessage,
-  parseLocalFilesAsk,
-  readLocalFilesAnswer,
 } from '../../../../src/main/local/cloud-files/files-channel-messages.ts';
 import {
   type FilesAccountFacts,
@@ -11,6 +9,7 @@ import {
 } from '../../../../src/main/local/cloud-files/files-channel-protocol.ts';
 import { parseLocalFilesNotice } from '../../../../src/main/local/cloud-files/files-notices.ts';
 
+const { parseAsk, readAnswer, refusalMessage } = FILES_PROTOCOL;
 const UUID = '0b0e7c52-37c5-4f4e-9d1c-0a4f6e0c7c11';
 const { own, shared } = LOCAL_FILES_SCOPES.microsoft.steps;
 const { picked } = LOCAL_FILES_SCOPES.google.steps;
@@ -41,7 +40,7 @@ const types = (count: number) => Array.from({ length: count }, (_, at) => `text/
 
 describe('an ask', () => {
   const read = (members: object) =>
-    parseLocalFilesAsk({ type: 'kelvora-local/files-ask', id: 7, ...members });
+    parseAsk({ type: 'kelvora-local/files-ask', id: 7, ...members });
 
   it.each<object>([
     { op: 'list' },
@@ -91,7 +90,7 @@ describe('an answer', () => {
   const NOW = Date.UTC(2026, 0, 1);
   const DAY = 86_400_000;
   const read = (asked: object, members: object) =>
-    readLocalFilesAnswer(
+    readAnswer(
       { id: 7, ...asked } as FilesAsk,
       { type: 'kelvora-local/files-answer', id: 7, ...members },
       NOW,
@@ -196,11 +195,11 @@ describe('an answer', () => {
 
   it('tells a wait only where the provider is unavailable', () => {
     const refusal = { type: 'kelvora-local/files-answer', id: 7, ok: false };
-    expect(localFilesRefusalMessage(7, 'LOCAL_FILES_FAILED', 5)).toEqual({
+    expect(refusalMessage(7, 'LOCAL_FILES_FAILED', 5)).toEqual({
       ...refusal,
       code: 'LOCAL_FILES_FAILED',
     });
-    expect(localFilesRefusalMessage(7, UNAVAILABLE, 0)).toEqual({ ...refusal, code: UNAVAILABLE });
+    expect(refusalMessage(7, UNAVAILABLE, 0)).toEqual({ ...refusal, code: UNAVAILABLE });
   });
 });
 

@@ -1,10 +1,11 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { describe, expect, test, vi } from 'vitest';
 import { shellFiles } from '../../../../programs/backend/main-side/shell-files.ts';
+import { DRIVES } from '../../../../src/main/local/cloud-files/drives.ts';
 import { createShellFilesChannel } from '../../../../src/main/local/cloud-files/files-channel.ts';
 import type { FilesConnectGrant } from '../../../../src/main/local/cloud-files/files-channel-protocol.ts';
-import { createFilesConnectionStore } from '../../../../src/main/local/cloud-files/files-connection-store.ts';
 import type { FilesNotice } from '../../../../src/main/local/cloud-files/files-notices.ts';
+import { createConnectionStore } from '../../../../src/main/local/connections/stored/connection-store.ts';
 import type {
   WorkingCopies,
   WorkingCopyNotice,
@@ -25,10 +26,10 @@ async function filesRig(workingCopies: WorkingCopies | null = null) {
   const { providers, settings, transport } = await driveProvidersForTest();
   const person: Record<string, string> = { file: 'played-contract' };
   const browser = browserChoosing(person);
-  const store = createFilesConnectionStore({
+  const store = createConnectionStore(DRIVES, {
     directory: await temporaryFolder(),
     installationId: randomUUID(),
-    filesKey: randomBytes(32),
+    key: randomBytes(32),
     keyStore: memoryKeyStore(),
   });
   const log: string[] = [];

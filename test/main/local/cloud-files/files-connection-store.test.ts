@@ -1,22 +1,23 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { createFilesConnectionStore } from '../../../../src/main/local/cloud-files/files-connection-store.ts';
+import { DRIVES } from '../../../../src/main/local/cloud-files/drives.ts';
 import {
-  type FilesRecord,
   filesFactsOf,
   readFilesRecord,
 } from '../../../../src/main/local/cloud-files/files-record.ts';
+import { createConnectionStore } from '../../../../src/main/local/connections/stored/connection-store.ts';
+import type { StoredAccount } from '../../../../src/main/local/connections/stored/stored-account.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../../src/shared/contracts/connection-providers.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { filesRecord } from './files-records.ts';
 
 test('each drive lies in a sealed file of its own', async () => {
-  const store = createFilesConnectionStore({
+  const store = createConnectionStore(DRIVES, {
     directory: await temporaryFolder(),
     installationId: randomUUID(),
-    filesKey: randomBytes(32),
+    key: randomBytes(32),
     keyStore: memoryKeyStore(),
   });
   for (const provider of ['microsoft', 'google'] as const) {
@@ -39,7 +40,7 @@ test('the workspace hears only of what it asked for', () => {
 });
 
 const personal = { directoryId: MICROSOFT_PERSONAL_DIRECTORY_ID };
-test.each<[string, Partial<FilesRecord>, boolean]>([
+test.each<[string, Partial<StoredAccount>, boolean]>([
   ['one that needs reconnecting', { refreshToken: null, state: 'needs-reconnect' }, true],
   ['a personal account', { ...personal, grantedScopes: ['Files.ReadWrite'] }, true],
   ['one without a token that is connected', { refreshToken: null }, false],

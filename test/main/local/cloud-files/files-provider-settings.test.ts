@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  oneDriveStepAddresses,
-  resolveFilesSettings,
-} from '../../../../src/main/local/cloud-files/files-provider-settings.ts';
-import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../../src/shared/contracts/connection-providers.ts';
+import { resolveFilesSettings } from '../../../../src/main/local/cloud-files/files-provider-settings.ts';
 
-const DIRECTORY = '4be1c7d2-93f5-4a60-8e2b-7d0c5a9f1e38';
 const PLAYED = 'http://127.0.0.1:4000';
 const development = { allowLoopbackHttp: true };
 
@@ -48,17 +43,4 @@ test.each([
   expect(() => resolveFilesSettings(overrides, context)).toThrow(
     expect.objectContaining({ code: 'LOCAL_FILES_SETTING_INVALID', setting }),
   );
-});
-
-test('shared files are asked for at the directory of a work account alone', () => {
-  const { microsoft } = resolveFilesSettings();
-  const at = (directoryId: string | null) =>
-    oneDriveStepAddresses(microsoft, 'shared', directoryId)?.authorizeUrl;
-  expect(at(DIRECTORY)).toBe(
-    `https://login.microsoftonline.com/${DIRECTORY}/oauth2/v2.0/authorize`,
-  );
-  for (const other of [null, MICROSOFT_PERSONAL_DIRECTORY_ID, DIRECTORY.toUpperCase()])
-    expect(at(other)).toBeUndefined();
-  const own = oneDriveStepAddresses(microsoft, 'own', DIRECTORY);
-  expect(own?.authorizeUrl).toContain('/common/');
 });

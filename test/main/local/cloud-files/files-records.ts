@@ -1,14 +1,12 @@
-import {
-  type FilesProvider,
-  LOCAL_FILES_SCOPES,
-} from '../../../../src/main/local/cloud-files/files-channel-protocol.ts';
-import type { FilesRecord } from '../../../../src/main/local/cloud-files/files-record.ts';
+import { LOCAL_FILES_SCOPES } from '../../../../src/main/local/cloud-files/files-channel-protocol.ts';
+import type { StoredAccount } from '../../../../src/main/local/connections/stored/stored-account.ts';
+import type { ConnectionProvider } from '../../../../src/shared/contracts/connection-providers.ts';
 
 /** A connected drive of a work account, which lets the workspace at all that it can. */
 export function filesRecord(
-  provider: FilesProvider = 'microsoft',
-  changes: Partial<FilesRecord> = {},
-): FilesRecord {
+  provider: ConnectionProvider = 'microsoft',
+  changes: Partial<StoredAccount> = {},
+): StoredAccount {
   const isMicrosoft = provider === 'microsoft';
   return {
     provider,

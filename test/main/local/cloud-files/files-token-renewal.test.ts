@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { DRIVES } from '../../../../src/main/local/cloud-files/drives.ts';
 import { resolveFilesSettings } from '../../../../src/main/local/cloud-files/files-provider-settings.ts';
-import type { FilesRecord } from '../../../../src/main/local/cloud-files/files-record.ts';
-import { createFilesTokenKeeper } from '../../../../src/main/local/cloud-files/files-token-renewal.ts';
+import type { StoredAccount } from '../../../../src/main/local/connections/stored/stored-account.ts';
+import { createTokenKeeper } from '../../../../src/main/local/connections/tokens/token-keeper.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../../src/shared/contracts/connection-providers.ts';
 import { accessToken, answered, keeperPorts, tokens } from '../connections/tokens/keeper-ports.ts';
 import { filesRecord } from './files-records.ts';
@@ -9,10 +10,10 @@ import { filesRecord } from './files-records.ts';
 const GOOGLE_CLIENT = { googleDriveDesktopClientSecret: 'its-second-value' };
 const DRIVE_FILE = 'https://www.googleapis.com/auth/drive.file';
 
-function keeperRig(record: FilesRecord, overrides: object = GOOGLE_CLIENT) {
+function keeperRig(record: StoredAccount, overrides: object = GOOGLE_CLIENT) {
   const { ports, ...rig } = keeperPorts(record);
   const settings = resolveFilesSettings(overrides, { allowLoopbackHttp: true });
-  const keeper = createFilesTokenKeeper({ settings, ...ports });
+  const keeper = createTokenKeeper(DRIVES, { settings, ...ports });
   const { provider, accountId } = record;
   const ask = { provider, accountId, minValidityMs: 60_000 };
   return { ...rig, ask: () => keeper.accessToken(ask, rig.clock.now() + 20_000) };

@@ -1,12 +1,11 @@
+import { createTokenKeeper } from '../../../../src/main/local/connections/tokens/token-keeper.ts';
+import type { MailAsks } from '../../../../src/main/local/mail/mail-channel-messages.ts';
 import {
   type MailSettingsOverrides,
   resolveMailSettings,
 } from '../../../../src/main/local/mail/mail-provider-settings.ts';
 import type { MailRecord } from '../../../../src/main/local/mail/mail-record.ts';
-import {
-  createMailTokenKeeper,
-  type MailTokenAsk,
-} from '../../../../src/main/local/mail/mail-token-renewal.ts';
+import { MAILBOXES } from '../../../../src/main/local/mail/mailboxes.ts';
 import { keeperPorts } from '../connections/tokens/keeper-ports.ts';
 import { mailRecord } from './mail-records.ts';
 
@@ -25,12 +24,12 @@ export function keeperRig(
   const { ports, ...rig } = keeperPorts(record);
   const { clock, order, disk, play } = rig;
   const settings = resolveMailSettings(google, { allowLoopbackHttp: true });
-  const keeper = createMailTokenKeeper({ settings, ...ports });
+  const keeper = createTokenKeeper(MAILBOXES, { settings, ...ports });
 
   return {
     ...rig,
     keeper,
-    ask: (changes: Partial<MailTokenAsk> = {}) => {
+    ask: (changes: Partial<MailAsks['access-token']> = {}) => {
       const { provider, accountId } = record;
       const ask = { provider, accountId, purpose: 'mail', minValidityMs: 60_000 } as const;
       return keeper.accessToken({ ...ask, ...changes }, clock.now() + 20_000);

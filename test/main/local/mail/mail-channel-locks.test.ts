@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import type { MailProvider } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
+import type { ConnectionProvider } from '../../../../src/shared/contracts/connection-providers.ts';
 import { mailRig, type Wait } from './mail-channel-rig.ts';
 
 type Step = 'connect' | 'accessToken' | 'disconnect';
 type End = 'CONNECT_CANCELLED' | 'NOT_READY' | 'done';
 
 /** Of each step with each provider all its waits, and how it ends when the lock comes within one. */
-const STEPS: readonly [MailProvider, Step, readonly (readonly [Wait, End])[]][] = [
+const STEPS: readonly [ConnectionProvider, Step, readonly (readonly [Wait, End])[]][] = [
   [
     'microsoft',
     'connect',
@@ -68,7 +68,7 @@ const STEPS: readonly [MailProvider, Step, readonly (readonly [Wait, End])[]][] 
 ];
 
 /** Right before the step, with no token in memory that would spare a wait. */
-async function before(provider: MailProvider, step: Step) {
+async function before(provider: ConnectionProvider, step: Step) {
   const rig = await mailRig(provider);
   if (step !== 'connect') {
     expect(await rig.connect()).toMatchObject({ ok: true });

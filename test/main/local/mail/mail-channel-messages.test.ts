@@ -1,17 +1,16 @@
 import { describe, expect, it } from 'vitest';
+import type { AccountFacts } from '../../../../src/main/local/connections/channel/account-facts.ts';
 import {
-  localMailRefusalMessage,
+  MAIL_PROTOCOL,
   type MailAsk,
-  parseLocalMailAsk,
-  readLocalMailAnswer,
 } from '../../../../src/main/local/mail/mail-channel-messages.ts';
 import {
   grantedPurposes,
   LOCAL_MAIL_SCOPES,
-  type MailAccountFacts,
   scopesFor,
 } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 
+const { parseAsk, readAnswer, refusalMessage } = MAIL_PROTOCOL;
 const UUID = '0b0e7c52-37c5-4f4e-9d1c-0a4f6e0c7c11';
 const PERSONAL = '9188040d-6c67-4c5b-b112-36a304b66dad';
 const GOOGLE_MAIL = scopesFor('google', ['mail']);
@@ -34,8 +33,7 @@ const DISCONNECT = {
 const MICROSOFT = { provider: 'microsoft', accountId: UUID };
 
 describe('an ask', () => {
-  const read = (members: object) =>
-    parseLocalMailAsk({ type: 'kelvora-local/mail-ask', id: 7, ...members });
+  const read = (members: object) => parseAsk({ type: 'kelvora-local/mail-ask', id: 7, ...members });
 
   it.each<object>([
     { op: 'list' },
@@ -83,9 +81,9 @@ describe('an answer', () => {
   const HOUR = 3_600_000;
   const ask = (members: object) => ({ id: 7, ...members }) as MailAsk;
   const read = (asked: object, members: object) =>
-    readLocalMailAnswer(ask(asked), { type: 'kelvora-local/mail-answer', id: 7, ...members }, NOW);
+    readAnswer(ask(asked), { type: 'kelvora-local/mail-answer', id: 7, ...members }, NOW);
 
-  const google: MailAccountFacts = {
+  const google: AccountFacts = {
     provider: 'google',
     accountId: '1',
     directoryId: null,
@@ -95,7 +93,7 @@ describe('an answer', () => {
     connectedAt: '2026-01-01T00:00:00.000Z',
     state: 'connected',
   };
-  const microsoft: MailAccountFacts = {
+  const microsoft: AccountFacts = {
     ...google,
     provider: 'microsoft',
     accountId: UUID,
@@ -185,11 +183,9 @@ describe('an answer', () => {
   });
 
   it('tells a wait only where the provider is unavailable', () => {
-    expect(localMailRefusalMessage(7, 'LOCAL_MAIL_FAILED', 5)).not.toHaveProperty(
-      'retryAfterSeconds',
-    );
-    expect(localMailRefusalMessage(7, UNAVAILABLE, 5)).toMatchObject({ retryAfterSeconds: 5 });
-    expect(localMailRefusalMessage(7, UNAVAILABLE, 0.5)).not.toHaveProperty('retryAfterSeconds');
+    expect(refusalMessage(7, 'LOCAL_MAIL_FAILED', 5)).not.toHaveProperty('retryAfterSeconds');
+    expect(refusalMessage(7, UNAVAILABLE, 5)).toMatchObject({ retryAfterSeconds: 5 });
+    expect(refusalMessage(7, UNAVAILABLE, 0.5)).not.toHaveProperty('retryAfterSeconds');
   });
 });
 

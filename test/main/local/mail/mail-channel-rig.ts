@@ -1,12 +1,13 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { shellMail } from '../../../../programs/backend/main-side/shell-mail.ts';
+import { createConnectionStore } from '../../../../src/main/local/connections/stored/connection-store.ts';
 import {
   createShellMailChannel,
   type ShellMailChannelOptions,
 } from '../../../../src/main/local/mail/mail-channel.ts';
-import type { MailProvider } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
-import { createMailConnectionStore } from '../../../../src/main/local/mail/mail-connection-store.ts';
 import type { MailSettingsOverrides } from '../../../../src/main/local/mail/mail-provider-settings.ts';
+import { MAILBOXES } from '../../../../src/main/local/mail/mailboxes.ts';
+import type { ConnectionProvider } from '../../../../src/shared/contracts/connection-providers.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { playedBackend } from '../../../support/played-backend.ts';
@@ -18,7 +19,7 @@ export type Wait = 'browser' | 'token' | 'profile' | 'revoke' | 'read' | 'write'
 
 /** The mail channel between a backend program and the played provider, with the person at their browser. */
 export async function mailRig(
-  provider: MailProvider,
+  provider: ConnectionProvider,
   changes: Partial<ShellMailChannelOptions> = {},
   overrides: MailSettingsOverrides = {},
 ) {
@@ -27,10 +28,10 @@ export async function mailRig(
   const person: Record<string, string> = { ...NOA[provider] };
   const browser = browserChoosing(person);
   const folder = await temporaryFolder();
-  const files = createMailConnectionStore({
+  const files = createConnectionStore(MAILBOXES, {
     directory: folder,
     installationId: randomUUID(),
-    mailKey: randomBytes(32),
+    key: randomBytes(32),
     keyStore: memoryKeyStore(),
   });
   const log: string[] = [];

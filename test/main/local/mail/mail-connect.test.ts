@@ -7,7 +7,6 @@ import {
 } from '../../../../src/main/local/mail/google-connect.ts';
 import {
   LOCAL_MAIL_SCOPES,
-  type MailProvider,
   type MailPurpose,
   scopesFor,
 } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
@@ -17,6 +16,7 @@ import {
   microsoftAuthorizationAddress,
   runMicrosoftConnect,
 } from '../../../../src/main/local/mail/microsoft-connect.ts';
+import type { ConnectionProvider } from '../../../../src/shared/contracts/connection-providers.ts';
 import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 
 const WORK_DIRECTORY = '4be1c7d2-93f5-4a60-8e2b-7d0c5a9f1e38';
@@ -34,7 +34,7 @@ interface Attempt extends Partial<Omit<MailConnectOptions, 'asked' | 'deadlineAt
 }
 
 /** One attempt of a person at the played providers, and what it logged. */
-async function connect(provider: MailProvider, attempt: Attempt = {}) {
+async function connect(provider: ConnectionProvider, attempt: Attempt = {}) {
   const { purposes = ['mail', 'calendar'], person = {}, commands = [], ...more } = attempt;
   const { leftMs = 60_000, lacking, abortsAtFault, abortsAfterMs, ...changes } = more;
   const { providers, settings, transport } = await mailProvidersForTest();
@@ -118,7 +118,7 @@ const HELD = { directoryId: WORK_DIRECTORY, hostedDomain: null };
 const refuse = (route: 'token' | 'authorize', error: 'consent_required' | 'invalid_grant') =>
   ({ do: 'refuse', route, error }) as const;
 
-test.each<[string, MailProvider, Attempt, object]>([
+test.each<[string, ConnectionProvider, Attempt, object]>([
   [
     'declining',
     'google',

@@ -3,20 +3,21 @@ import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { sealConnectionEnvelope } from '../../../../src/main/local/connections/stored/connection-envelope.ts';
 import {
-  LOCAL_MAIL_SCOPES,
-  type MailProvider,
-} from '../../../../src/main/local/mail/mail-channel-protocol.ts';
-import {
-  createMailConnectionStore,
-  type MailConnectionStoreOptions,
-} from '../../../../src/main/local/mail/mail-connection-store.ts';
+  type ConnectionStoreOptions,
+  createConnectionStore,
+} from '../../../../src/main/local/connections/stored/connection-store.ts';
+import { LOCAL_MAIL_SCOPES } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import {
   factsOf,
   isWorkAccount,
   type MailRecord,
 } from '../../../../src/main/local/mail/mail-record.ts';
+import { MAILBOXES } from '../../../../src/main/local/mail/mailboxes.ts';
 import { deriveLocalKey } from '../../../../src/main/local/vault/purpose-keys.ts';
-import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../../src/shared/contracts/connection-providers.ts';
+import {
+  type ConnectionProvider,
+  MICROSOFT_PERSONAL_DIRECTORY_ID,
+} from '../../../../src/shared/contracts/connection-providers.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { mailRecord } from './mail-records.ts';
@@ -24,12 +25,12 @@ import { mailRecord } from './mail-records.ts';
 const INSTALLATION = '9b1f4c1e-2f64-4a52-8a39-0c5b7d0c1a11';
 const INSTALLATION_KEY = Buffer.alloc(32, 3);
 
-async function computer(options: Partial<MailConnectionStoreOptions> = {}) {
+async function computer(options: Partial<ConnectionStoreOptions> = {}) {
   const directory = join(await temporaryFolder(), 'mail');
   const keyStore = memoryKeyStore();
-  const mailKey = deriveLocalKey(INSTALLATION_KEY, 'mailConnections');
-  const run = (more: Partial<MailConnectionStoreOptions> = { mailKey }) =>
-    createMailConnectionStore({
+  const key = deriveLocalKey(INSTALLATION_KEY, 'mailConnections');
+  const run = (more: Partial<ConnectionStoreOptions> = { key }) =>
+    createConnectionStore(MAILBOXES, {
       directory,
       installationId: INSTALLATION,
       keyStore,
@@ -39,15 +40,15 @@ async function computer(options: Partial<MailConnectionStoreOptions> = {}) {
   const store = run();
   await store.prepare();
   /** Puts a record there as another version of the program could have. */
-  const put = (provider: MailProvider, record: object) => {
+  const put = (provider: ConnectionProvider, record: object) => {
     const purpose = `mail-connection-${provider}`;
     const kind = { format: 'kelvora-mail-connection-sealed', version: 1, purpose, maxFileBytes: 0 };
     return writeFile(
       store.file(provider),
-      sealConnectionEnvelope(kind, keyStore, mailKey, INSTALLATION, record, [], Date.now()),
+      sealConnectionEnvelope(kind, keyStore, key, INSTALLATION, record, [], Date.now()),
     );
   };
-  return { directory, keyStore, mailKey, run, store, put };
+  return { directory, keyStore, key, run, store, put };
 }
 
 const refusal = (reason: string) =>
@@ -157,22 +158,22 @@ describe('the mailboxes of a computer', () => {
   });
 
   it('count as written only when they open again', async () => {
-    const { run, mailKey, keyStore } = await computer();
-    const store = run({ mailKey, beforePublish: () => keyStore.loseKey() });
+    const { run, key, keyStore } = await computer();
+    const store = run({ key, beforePublish: () => keyStore.loseKey() });
     await expect(store.write(mailRecord('google'))).rejects.toThrow(refusal('verify'));
   });
 
   it('are out of reach once the store is closed, whose key is its own', async () => {
-    const { store, mailKey, run } = await computer();
-    mailKey.fill(0);
+    const { store, key, run } = await computer();
+    key.fill(0);
     await store.write(mailRecord('google'));
     store.close();
     const closed = refusal('closed');
     await expect(store.read('google')).rejects.toThrow(closed);
     await expect(store.write(mailRecord('google'))).rejects.toThrow(closed);
     await expect(store.remove('google')).rejects.toThrow(closed);
-    for (const keys of [{}, { mailKey }, { mailKey: Buffer.alloc(31, 1) }]) {
-      expect(() => run({ mailKey: undefined, ...keys })).toThrow(refusal('key'));
+    for (const keys of [{}, { key }, { key: Buffer.alloc(31, 1) }]) {
+      expect(() => run({ key: undefined, ...keys })).toThrow(refusal('key'));
     }
     for (const directory of ['mail', '/tmp/ma\nil']) {
       expect(() => run({ installationKey: INSTALLATION_KEY, directory })).toThrow(

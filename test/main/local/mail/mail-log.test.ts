@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { safeMailLog } from '../../../../src/main/local/mail/mail-log.ts';
+import { connectionLog } from '../../../../src/main/local/connections/connection-log.ts';
 
 it.each<[object, object | null]>([
   [
@@ -22,15 +22,15 @@ it.each<[object, object | null]>([
   [{ event: 'noa@example.com', code: 'write' }, null],
 ])('keeps of %o only known words and whole numbers', (told, kept) => {
   const events: object[] = [];
-  safeMailLog(event => events.push(event))(told as never);
+  connectionLog(event => events.push(event))(told as never);
   expect(events).toEqual(kept === null ? [] : [kept]);
 });
 
 it('never disturbs the step that logs', () => {
-  const broken = safeMailLog(() => {
+  const broken = connectionLog(() => {
     throw new Error('disk full');
   });
   expect(() => broken({ event: 'started' })).not.toThrow();
   expect(() => broken(null as never)).not.toThrow();
-  expect(() => safeMailLog()({ event: 'started' })).not.toThrow();
+  expect(() => connectionLog()({ event: 'started' })).not.toThrow();
 });

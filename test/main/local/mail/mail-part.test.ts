@@ -26,14 +26,13 @@ async function part() {
   const made = createMailPart({
     directory: await temporaryFolder(),
     installationId: randomUUID(),
-    mailKey: randomBytes(32),
+    key: randomBytes(32),
     keyStore: memoryKeyStore(),
     settings,
     openExternal: browserChoosing(NOA.google).openExternal,
     power: { onSuspend: () => () => {}, onResume: () => () => {} },
     network: { isOnline: () => true },
     idleSeconds: () => 0,
-    windowShown: () => true,
     log: () => {},
   });
   const { port, heard } = playedBackend({

@@ -3,13 +3,10 @@ import type { SettingsContext } from '../../../../src/main/local/connections/pro
 import {
   DEFAULT_MAIL_TIMING,
   type MailSettingsOverrides,
-  microsoftDirectoryAddresses,
   resolveMailSettings,
 } from '../../../../src/main/local/mail/mail-provider-settings.ts';
 
 const PLAYED = 'http://127.0.0.1:4711';
-const DIRECTORY = '4be1c7d2-93f5-4a60-8e2b-7d0c5a9f1e38';
-const PERSONAL = '9188040d-6c67-4c5b-b112-36a304b66dad';
 const development = { allowLoopbackHttp: true };
 
 test('the build alone settles where mailboxes are connected', () => {
@@ -73,11 +70,4 @@ test.each<[string, MailSettingsOverrides | Record<string, unknown>, SettingsCont
 test('in any run the browser may come back to either name of this computer', () => {
   const { microsoft } = resolveMailSettings({ returnAddressHost: 'localhost' });
   expect(microsoft.returnAddressHost).toBe('localhost');
-});
-
-test('only a work account is asked for at a directory of its own', () => {
-  const { microsoft } = resolveMailSettings();
-  expect(microsoftDirectoryAddresses(microsoft, DIRECTORY).authorizeUrl).toContain(DIRECTORY);
-  for (const directory of [PERSONAL, DIRECTORY.toUpperCase()])
-    expect(() => microsoftDirectoryAddresses(microsoft, directory)).toThrow('"directoryId"');
 });

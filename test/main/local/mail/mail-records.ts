@@ -1,12 +1,10 @@
-import {
-  LOCAL_MAIL_SCOPES,
-  type MailProvider,
-} from '../../../../src/main/local/mail/mail-channel-protocol.ts';
+import { LOCAL_MAIL_SCOPES } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import type { MailRecord } from '../../../../src/main/local/mail/mail-record.ts';
+import type { ConnectionProvider } from '../../../../src/shared/contracts/connection-providers.ts';
 
 /** A connected mailbox of a work account. */
 export function mailRecord(
-  provider: MailProvider = 'microsoft',
+  provider: ConnectionProvider = 'microsoft',
   changes: Partial<MailRecord> = {},
 ): MailRecord {
   const isMicrosoft = provider === 'microsoft';

@@ -5,7 +5,6 @@ import { describe, expect, test, vi } from 'vitest';
 import type { WorkingCopies } from '../../../../src/main/local/office/working-copies-port.ts';
 import {
   applicationParts,
-  mailLogLine,
   type PartServices,
 } from '../../../../src/main/local/parts/application-parts.ts';
 import {
@@ -103,6 +102,7 @@ describe('the shipped parts', () => {
     const services: PartServices = {
       createMailPart(setup) {
         setup.log({ event: 'connect-completed', provider: 'google', count: 0 });
+        setup.log({ event: 'renewal-succeeded', code: '', ms: 412 });
         return { name: 'mail' };
       },
       createFilesPart: () => ({ name: 'cloud-files', stop: filesStop }),
@@ -123,7 +123,7 @@ describe('the shipped parts', () => {
     expect(parts.map(({ name }) => name)).toEqual(['mail', 'cloud-files', 'sagemoor-window']);
     expect(log).toHaveBeenCalledWith('mail connect-completed google count=0');
     expect(parts[1]?.scrubOutputLine?.('Bearer abcdefghijklmnop')).not.toContain('abcdef');
-    expect(mailLogLine({ event: 'renewed', code: '', ms: 412 })).toBe('mail renewed ms=412');
+    expect(log).toHaveBeenCalledWith('mail renewal-succeeded ms=412');
   });
 
   test('the working copies stop even when the cloud files do not', async () => {

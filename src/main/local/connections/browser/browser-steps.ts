@@ -1,5 +1,5 @@
 import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
-import type { ToldEvent } from '../../log/event-vocabulary.ts';
+import type { ConnectionLog } from '../connection-log.ts';
 
 /** The connects that show the person their browser: one at a time, of which the newest wins. */
 export interface BrowserSteps {
@@ -16,9 +16,7 @@ export interface BrowserStep {
   end(): void;
 }
 
-export function browserSteps(
-  log: (event: ToldEvent<'connect-started' | 'connect-superseded'>) => void,
-): BrowserSteps {
+export function browserSteps(log: ConnectionLog): BrowserSteps {
   let current: { readonly step: BrowserStep; readonly abort: () => void } | null = null;
   return Object.freeze<BrowserSteps>({
     begin(connectId, provider) {

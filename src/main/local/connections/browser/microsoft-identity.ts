@@ -1,4 +1,5 @@
 import { type ExpectedToken, isGuid, ownClaimsOf } from '../../account/browser/id-token.ts';
+import { microsoftIssuer } from '../providers/provider-addresses.ts';
 import { MAX_ID_TOKEN_CHARS } from '../tokens/token-answer.ts';
 
 /** Who a Microsoft account is, by the identity token that came with its tokens. */
@@ -10,19 +11,15 @@ export interface MicrosoftIdentity {
   readonly name: string | null;
 }
 
-export interface ExpectedMicrosoftToken extends ExpectedToken {
-  readonly issuerFor: (directoryId: string) => string;
-}
-
 export function readMicrosoftIdToken(
   idToken: unknown,
-  expected: ExpectedMicrosoftToken,
+  { loginOrigin, ...expected }: ExpectedToken & { readonly loginOrigin: string },
   nowSeconds: number,
 ): MicrosoftIdentity | null {
   const claims = ownClaimsOf(idToken, expected, nowSeconds, MAX_ID_TOKEN_CHARS);
   if (claims === null) return null;
   const { tid, oid, iss } = claims;
-  if (!isGuid(tid) || !isGuid(oid) || iss !== expected.issuerFor(tid)) return null;
+  if (!isGuid(tid) || !isGuid(oid) || iss !== microsoftIssuer(loginOrigin, tid)) return null;
   return Object.freeze({
     accountId: oid.toLowerCase(),
     directoryId: tid.toLowerCase(),

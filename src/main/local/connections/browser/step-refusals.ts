@@ -5,47 +5,53 @@ import {
   refusedBecause,
 } from '../../../../shared/coded-error.ts';
 import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
-import type { ToldEvent } from '../../log/event-vocabulary.ts';
 import type { NetworkState } from '../../parts/part.ts';
+import { CODES_OF, type ConnectionCode, type ConnectionWord } from '../connection-codes.ts';
+import type { ConnectionLog } from '../connection-log.ts';
 
 /** Refuses what would show the person their browser, and tells the log why. */
-export interface StepRefusals<Code extends string> {
-  refuse(provider: ConnectionProvider, refusal: ReasonedRefusal<Code>): Refusal<Code>;
+export interface StepRefusals {
+  refuse(
+    provider: ConnectionProvider,
+    refusal: ReasonedRefusal<ConnectionCode>,
+  ): Refusal<ConnectionCode>;
   /** Null where a step may begin now; `missing` is what this build lacks for it. */
-  atStart(provider: ConnectionProvider, missing: string | null): Refusal<Code> | null;
+  atStart(provider: ConnectionProvider, missing: string | null): Refusal<ConnectionCode> | null;
 }
 
-export interface StepRefusalsPorts<Code extends string> {
+export interface StepRefusalsPorts {
   readonly isUnlocked: () => boolean;
   readonly isAsleep: () => boolean;
   readonly network: NetworkState;
-  readonly codes: Readonly<Record<'notReady' | 'unavailable', Code>>;
-  readonly log: (event: ToldEvent<'connect-failed'>) => void;
+  readonly word: ConnectionWord;
+  readonly log: ConnectionLog;
 }
 
-export function stepRefusals<Code extends string>({
+export function stepRefusals({
   isUnlocked,
   isAsleep,
   network,
-  codes,
+  word,
   log,
-}: StepRefusalsPorts<Code>): StepRefusals<Code> {
-  function reasonNow(missing: string | null): ReasonedRefusal<Code> | null {
-    if (!isUnlocked()) return refusedBecause(codes.notReady, 'workspace-locked');
-    if (missing !== null) return refusedBecause(codes.notReady, missing);
+}: StepRefusalsPorts): StepRefusals {
+  const codes = CODES_OF[word];
+
+  function reasonNow(missing: string | null): ReasonedRefusal<ConnectionCode> | null {
+    if (!isUnlocked()) return refusedBecause(`${codes}_NOT_READY`, 'workspace-locked');
+    if (missing !== null) return refusedBecause(`${codes}_NOT_READY`, missing);
     const away = isAsleep() ? 'asleep' : network.isOnline() ? null : 'offline';
-    return away && refusedBecause(codes.unavailable, away, OUT_OF_REACH_SECONDS);
+    return away && refusedBecause(`${codes}_PROVIDER_UNAVAILABLE`, away, OUT_OF_REACH_SECONDS);
   }
 
   function refuse(
     provider: ConnectionProvider,
-    { code, reason, retryAfterSeconds }: ReasonedRefusal<Code>,
+    { code, reason, retryAfterSeconds }: ReasonedRefusal<ConnectionCode>,
   ) {
     log({ event: 'connect-failed', provider, code: reason });
     return refused(code, retryAfterSeconds);
   }
 
-  return Object.freeze<StepRefusals<Code>>({
+  return Object.freeze<StepRefusals>({
     refuse,
     atStart(provider, missing) {
       const reason = reasonNow(missing);

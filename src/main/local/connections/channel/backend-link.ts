@@ -1,16 +1,23 @@
-import { type Outcome, refused } from '../../../../shared/coded-error.ts';
+import { type Outcome, type Refusal, refused } from '../../../../shared/coded-error.ts';
 import { MESSAGE } from '../../../../shared/contracts/child-protocol.ts';
 import { safely } from '../../../../shared/guarded.ts';
-import { type Fields, isRecord, parseJson, whole } from '../../../../shared/strict-read.ts';
+import { isRecord, parseJson, whole } from '../../../../shared/strict-read.ts';
 import type { Clock } from '../../../../shared/timers.ts';
-import type { ToldEvent } from '../../log/event-vocabulary.ts';
 import { LOCAL_BACKEND_CHILD } from '../../programs/child-definitions.ts';
 import type {
   LaunchRecord,
   ProcessHandle,
   ProcessLauncher,
 } from '../../programs/process-launcher.ts';
-import type { AskReading } from './channel-reading.ts';
+import { CODES_OF, type ConnectionCode } from '../connection-codes.ts';
+import type { ConnectionLog } from '../connection-log.ts';
+import {
+  type AskOf,
+  type AskReading,
+  type ChannelProtocol,
+  MOST_ASKS_IN_FLIGHT,
+  type RepliesTo,
+} from './channel-protocol.ts';
 
 /** The shell's end of one channel with the backend program, over whichever backend runs now. */
 export interface BackendLink {
@@ -22,46 +29,28 @@ export interface BackendLink {
   stop(): void;
 }
 
-export interface BackendLinkOptions<
-  Op extends string,
-  Ask extends AnyAsk<Op>,
-  Code extends string,
-> {
-  /** The channel's word in the launcher's label. */
-  readonly word: string;
-  readonly protocol: ChannelProtocol<Op, Ask, Code>;
+export interface BackendLinkOptions<Asks extends object, Replies extends RepliesTo<Asks>> {
+  readonly protocol: ChannelProtocol<Asks, Replies>;
   /** Shorter limits than the protocol's own. */
-  readonly limits?: Partial<Readonly<Record<Op, number>>> | undefined;
-  /** Carries out an ask. What comes after the limit is dropped. */
-  readonly carryOut: (ask: Ask, limitAtMs: number) => Promise<Reply<Code>>;
+  readonly limits?: AskLimits<Asks> | undefined;
+  /** What comes after an ask's limit is dropped. */
+  readonly answers: Answers<Asks, Replies>;
   /** The answer to an ask that was not carried out in time. */
-  readonly atLimit: (ask: Ask) => Reply<Code>;
+  readonly atLimit: (ask: AskOf<Asks>) => Refusal<ConnectionCode>;
   readonly backendReady: () => void;
   readonly clock: Clock;
-  readonly log: (event: ToldEvent<'ask-refused' | 'answer-dropped' | 'unexpected-failure'>) => void;
+  readonly log: ConnectionLog;
 }
 
-export interface ChannelProtocol<Op extends string, Ask extends AnyAsk<Op>, Code extends string> {
-  readonly askType: string;
-  readonly parseAsk: (raw: unknown) => AskReading<Ask>;
-  /** The reader that the backend program applies. */
-  readonly readAnswer: (ask: Ask, raw: unknown, nowMs: number) => object | null;
-  readonly answerMessage: (answer: { readonly id: number; readonly ok: true }) => object;
-  readonly refusalMessage: (id: number, code: Code, retryAfterSeconds?: number) => object;
-  readonly asksInFlightMax: number;
-  /** By operation, when an ask is answered at the latest. */
-  readonly limitsMs: Readonly<Record<Op, number>>;
-  readonly invalid: Code;
-  readonly failed: Code;
-}
+export type AskLimits<Asks> = Partial<Readonly<Record<keyof Asks, number>>>;
 
-export interface AnyAsk<Op extends string> {
-  readonly id: number;
-  readonly op: Op;
-}
-
-/** An answer without the id of its ask. */
-export type Reply<Code extends string> = Outcome<Fields, Code>;
+/** What carries out each ask; its answer has no id yet. */
+export type Answers<Asks extends object, Replies extends RepliesTo<Asks>> = {
+  readonly [Op in keyof Asks]: (
+    ask: AskOf<Asks, Op>,
+    limitAtMs: number,
+  ) => Promise<Outcome<Replies[Op], ConnectionCode>>;
+};
 
 /** One launched backend, with the asks of it that wait for an answer. */
 interface Attachment {
@@ -71,17 +60,18 @@ interface Attachment {
   ready: boolean;
 }
 
-export function backendLink<Op extends string, Ask extends AnyAsk<Op>, Code extends string>({
-  word,
+export function backendLink<Asks extends object, Replies extends RepliesTo<Asks>>({
   protocol,
   limits: given = {},
-  carryOut,
+  answers,
   atLimit,
   backendReady,
   clock,
   log,
-}: BackendLinkOptions<Op, Ask, Code>): BackendLink {
-  const limits = limitsOf(word, protocol.limitsMs, given);
+}: BackendLinkOptions<Asks, Replies>): BackendLink {
+  const { word, answerType } = protocol;
+  const codes = CODES_OF[word];
+  const limitOf = limitsOf(protocol, given);
   let current: Attachment | null = null;
   let stopped = false;
 
@@ -112,25 +102,29 @@ export function backendLink<Op extends string, Ask extends AnyAsk<Op>, Code exte
     }
   }
 
-  function admit(attachment: Attachment, reading: AskReading<Ask>) {
+  function admit(attachment: Attachment, reading: AskReading<AskOf<Asks>>) {
     const { waiting } = attachment;
     const id = reading.ok ? reading.ask.id : reading.id;
     // The answer to a second ask of one id could not be told from the first one's.
     const isTaken = id !== null && waiting.has(id);
-    if (reading.ok && !isTaken && waiting.size < protocol.asksInFlightMax) {
+    if (reading.ok && !isTaken && waiting.size < MOST_ASKS_IN_FLIGHT) {
       void carryOutInTime(attachment, reading.ask);
       return;
     }
-    log({ event: 'ask-refused', code: reading.ok ? 'limit-reached' : protocol.invalid });
-    if (id !== null && !isTaken) post(attachment, protocol.refusalMessage(id, protocol.invalid));
+    log({ event: 'ask-refused', code: reading.ok ? 'limit-reached' : `${codes}_REQUEST_INVALID` });
+    if (id !== null && !isTaken)
+      post(attachment, protocol.refusalMessage(id, `${codes}_REQUEST_INVALID`));
   }
 
-  async function carryOutInTime(attachment: Attachment, ask: Ask) {
-    const limitMs = limits[ask.op];
+  async function carryOutInTime<Op extends keyof Asks>(
+    attachment: Attachment,
+    ask: AskOf<Asks, Op>,
+  ) {
+    const limitMs = limitOf(ask.op);
     const limitAtMs = clock.now() + limitMs;
     const cancelLimit = clock.after(limitMs, () => finish(atLimit(ask)));
     attachment.waiting.set(ask.id, cancelLimit);
-    const finish = (reply: Reply<Code>) => {
+    const finish = (reply: Outcome<object, ConnectionCode>) => {
       // The id may have been used again by now.
       if (attachment.waiting.get(ask.id) !== cancelLimit) return;
       attachment.waiting.delete(ask.id);
@@ -138,23 +132,23 @@ export function backendLink<Op extends string, Ask extends AnyAsk<Op>, Code exte
       post(attachment, checkedAnswer(ask, reply));
     };
     try {
-      finish(await carryOut(ask, limitAtMs));
+      finish(await answers[ask.op](ask, limitAtMs));
     } catch {
       log({ event: 'unexpected-failure', code: 'channel' });
-      finish(refused(protocol.failed));
+      finish(refused(`${codes}_FAILED`));
     }
   }
 
   /** As the backend will read it: what it would not take is not sent. */
-  function checkedAnswer(ask: Ask, reply: Reply<Code>): object {
+  function checkedAnswer(ask: AskOf<Asks>, reply: Outcome<object, ConnectionCode>): object {
     const { id } = ask;
     const message = reply.ok
-      ? protocol.answerMessage({ id, ...reply })
+      ? { type: answerType, id, ...reply }
       : protocol.refusalMessage(id, reply.code, reply.retryAfterSeconds);
     const travelled = parseJson(JSON.stringify(message));
     if (protocol.readAnswer(ask, travelled, clock.now()) !== null) return message;
     log({ event: 'ask-refused', code: 'answer-refused' });
-    return protocol.refusalMessage(id, protocol.failed);
+    return protocol.refusalMessage(id, `${codes}_FAILED`);
   }
 
   function post(attachment: Attachment, message: object) {
@@ -185,16 +179,17 @@ export function backendLink<Op extends string, Ask extends AnyAsk<Op>, Code exte
 
 const SHORTEST_LIMIT_MS = 50;
 
-function limitsOf<Ops extends Readonly<Record<string, number>>>(
-  word: string,
-  own: Ops,
-  given: Partial<Ops>,
-): Ops {
+function limitsOf<Asks extends object>(
+  { word, waits }: Pick<ChannelProtocol<Asks, RepliesTo<Asks>>, 'word' | 'waits'>,
+  given: AskLimits<Asks>,
+): (op: keyof Asks) => number {
   for (const [op, limitMs] of Object.entries(given)) {
-    const isOwn = Object.hasOwn(own, op) && whole(SHORTEST_LIMIT_MS, own[op])(limitMs);
+    const isOwn =
+      Object.hasOwn(waits, op) &&
+      whole(SHORTEST_LIMIT_MS, waits[op as keyof Asks].answeredMs)(limitMs);
     if (!isOwn) {
       throw new Error(`The ${word} limit for ${op} must be between 50 ms and the protocol's own.`);
     }
   }
-  return { ...own, ...given };
+  return op => given[op] ?? waits[op].answeredMs;
 }

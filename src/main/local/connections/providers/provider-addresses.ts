@@ -1,3 +1,5 @@
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../../shared/contracts/connection-providers.ts';
+import { isUuid } from '../../../../shared/strict-read.ts';
 import { MICROSOFT_SIGN_IN } from '../../account/account-build.ts';
 
 /** Where the providers of mailboxes and drives are reached. */
@@ -15,6 +17,15 @@ export function microsoftAddresses(
 ) {
   const base = `${loginOrigin}/${directory}/oauth2/v2.0`;
   return Object.freeze({ authorizeUrl: `${base}/authorize`, exchangeUrl: `${base}/token` });
+}
+
+/** Where a connection bound to a work account is asked for; null for what is no such directory. */
+export function workDirectoryAddresses(
+  { loginOrigin }: { readonly loginOrigin: string },
+  directoryId: string | null,
+) {
+  const isOfWork = isUuid(directoryId) && directoryId !== MICROSOFT_PERSONAL_DIRECTORY_ID;
+  return isOfWork ? microsoftAddresses(loginOrigin, directoryId) : null;
 }
 
 /** Who signs the identity tokens of a directory's accounts. */

@@ -1,5 +1,5 @@
 import type { ReturnAddressHost } from '../../account/account-settings.ts';
-import { withHiddenClientValue } from './google-client-values.ts';
+import { heldGoogleClientValue, withHiddenClientValue } from './google-client-values.ts';
 import {
   googleAddresses,
   microsoftAddresses,
@@ -62,6 +62,7 @@ export function microsoftSettings(
 
 export interface GoogleClient {
   readonly clientId: string;
+  /** In place of the one that comes with the packaged program; the empty text for that one. */
   readonly clientValue: string;
   /** The client that the maker registered, which Google takes only together with its value. */
   readonly makersOwn: string;
@@ -74,10 +75,11 @@ export function googleSettings<More extends object>(
     googleOAuthOrigin: oauthOrigin,
     returnAddressHost,
   }: ResolvedValues,
-  { clientId, clientValue, makersOwn, isSwitchedOn }: GoogleClient,
+  { clientId, clientValue: given, makersOwn, isSwitchedOn }: GoogleClient,
   more: More,
   furtherOrigins: readonly string[] = [],
 ): GoogleSettings & More {
+  const clientValue = given || heldGoogleClientValue(clientId);
   const isUsable = clientId !== makersOwn || clientValue !== '';
   const settings = {
     provider: 'google',

@@ -18,25 +18,22 @@ import { wipe } from '../../../../shared/secret-bytes.ts';
 import { bytesOf, WITHOUT_CONTROLS } from '../../../../shared/strict-read.ts';
 import type { KeyStore } from '../../vault/key-store.ts';
 import { deriveLocalKey, type KeyPurpose } from '../../vault/purpose-keys.ts';
+import { CODES_OF, type CodeOf, type ConnectionWord } from '../connection-codes.ts';
+import type { ConnectionKind } from '../connection-kind.ts';
 import {
   type ConnectionFileKind,
   type OpenedConnection,
   openConnectionEnvelope,
   sealConnectionEnvelope,
 } from './connection-envelope.ts';
-
-/** What every stored connection has, of a mailbox or of a drive. */
-export interface StoredConnection {
-  readonly provider: ConnectionProvider;
-  readonly refreshToken: string | null;
-}
+import type { StoredAccount } from './stored-account.ts';
 
 /**
  * One sealed file for each provider. It orders no calls: its users run all that changes one
  * provider's file in that provider's queue. Reads and writes throw a `LocalShellError` while the
  * key store is away; nothing is changed then.
  */
-export interface ConnectionStore<Connection extends StoredConnection> {
+export interface ConnectionStore<Connection extends StoredAccount> {
   file(provider: ConnectionProvider): string;
   /** Makes the folder and sweeps what an interrupted write left there. */
   prepare(): Promise<void>;
@@ -53,7 +50,12 @@ export interface ConnectionStore<Connection extends StoredConnection> {
   close(): void;
 }
 
+/** Takes exactly one of the two keys, and keeps a copy of its own. */
 export interface ConnectionStoreOptions {
+  /** That of these files. */
+  readonly key?: Uint8Array | undefined;
+  /** The one from which it is derived. */
+  readonly installationKey?: Uint8Array | undefined;
   readonly directory: string;
   readonly installationId: string;
   readonly keyStore: KeyStore;
@@ -61,22 +63,6 @@ export interface ConnectionStoreOptions {
   readonly platform?: NodeJS.Platform | undefined;
   /** Runs once a file is on the disk and before anybody can see it under its name. */
   readonly beforePublish?: ((provider: ConnectionProvider) => void | Promise<void>) | undefined;
-}
-
-/** What tells the mailboxes' store from the drives'. */
-export interface ConnectionStoreKind<Connection extends StoredConnection> {
-  /** Begins the names of its files, and binds what is sealed to them. */
-  readonly word: 'mail' | 'files';
-  readonly keyPurpose: KeyPurpose;
-  /** The valid record, with its members in the order in which they are sealed; or null. */
-  readRecord(provider: ConnectionProvider, value: unknown): Connection | null;
-  readonly StoreError: new (reason: StoreFailure) => Error;
-}
-
-/** Exactly one of the two: the key of these files, or the one from which it is derived. */
-export interface ConnectionKeys {
-  readonly own?: Uint8Array | undefined;
-  readonly installation?: Uint8Array | undefined;
 }
 
 export type StoreFailure =
@@ -89,9 +75,9 @@ export type StoreFailure =
   | 'verify'
   | 'remove';
 
-export function createConnectionStore<Connection extends StoredConnection>(
-  { word, keyPurpose, readRecord, StoreError }: ConnectionStoreKind<Connection>,
-  keys: ConnectionKeys,
+/** Touches no disk until it is used. */
+export function createConnectionStore<Connection extends StoredAccount>(
+  { word, keyPurpose, readRecord }: Stored<Connection>,
   {
     directory,
     installationId,
@@ -99,10 +85,11 @@ export function createConnectionStore<Connection extends StoredConnection>(
     now = Date.now,
     platform,
     beforePublish,
+    ...keys
   }: ConnectionStoreOptions,
 ): ConnectionStore<Connection> {
   const refuse = (reason: StoreFailure): never => {
-    throw new StoreError(reason);
+    throw new ConnectionStoreError(word, reason);
   };
   if (!isAbsolute(directory) || !WITHOUT_CONTROLS.test(directory)) refuse('record');
   const key = keyOf(keys, keyPurpose) ?? refuse('key');
@@ -202,30 +189,34 @@ export function createConnectionStore<Connection extends StoredConnection>(
   });
 }
 
-/** Makes a store's error class; which step failed is all that it tells. */
-export function connectionStoreError<const Code extends string>(
-  name: string,
-  code: Code,
-  what: string,
-) {
-  return class ConnectionStoreError extends Error {
-    readonly code = code;
-    readonly reason: StoreFailure;
+type Stored<Connection extends StoredAccount> = Pick<
+  ConnectionKind<Connection, never>,
+  'word' | 'keyPurpose' | 'readRecord'
+>;
 
-    constructor(reason: StoreFailure) {
-      super(`The ${what} connection file could not be kept (${reason}).`);
-      this.name = name;
-      this.reason = reason;
-    }
-  };
+/** Which step failed is all that it tells. */
+class ConnectionStoreError extends Error {
+  readonly code: CodeOf<'STORE_FAILED'>;
+  readonly reason: StoreFailure;
+
+  constructor(word: ConnectionWord, reason: StoreFailure) {
+    super(`The ${word} connection file could not be kept (${reason}).`);
+    this.name = ERROR_NAMES[word];
+    this.code = `${CODES_OF[word]}_STORE_FAILED`;
+    this.reason = reason;
+  }
 }
 
+const ERROR_NAMES = { mail: 'MailStoreError', files: 'FilesStoreError' };
 const DAMAGED = Object.freeze({ kind: 'unreadable', failure: 'damaged' } as const);
 const isKey = bytesOf(SECRET_BYTES);
 
 /** A copy of its own, since whoever gave it wipes theirs. */
-function keyOf({ own, installation }: ConnectionKeys, purpose: KeyPurpose): Buffer | null {
-  if ((own === undefined) === (installation === undefined)) return null;
-  if (installation !== undefined) return deriveLocalKey(installation, purpose);
-  return isKey(own) && isUsableSecret(own) ? Buffer.from(own) : null;
+function keyOf(
+  { key, installationKey }: Pick<ConnectionStoreOptions, 'key' | 'installationKey'>,
+  purpose: KeyPurpose,
+): Buffer | null {
+  if ((key === undefined) === (installationKey === undefined)) return null;
+  if (installationKey !== undefined) return deriveLocalKey(installationKey, purpose);
+  return isKey(key) && isUsableSecret(key) ? Buffer.from(key) : null;
 }

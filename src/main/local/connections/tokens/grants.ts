@@ -2,7 +2,8 @@ import type { ConnectionProvider } from '../../../../shared/contracts/connection
 import { NO_SPAN, type Span } from '../../../../shared/spans.ts';
 import { isLocalShellError } from '../../vault/shell-error.ts';
 import type { OpenedConnection } from '../stored/connection-envelope.ts';
-import type { KeptConnection, TokenKeeperPorts } from './token-keeper.ts';
+import type { StoredAccount } from '../stored/stored-account.ts';
+import type { TokenKeeperPorts } from './token-keeper.ts';
 
 /** What is known of a provider's connection since it was last connected or disconnected. */
 export interface Grant<Connection> {
@@ -50,7 +51,7 @@ export interface FoundGrant<Connection> {
 /** A connect or a disconnect that overtakes a write wins, and nothing is written. */
 export type WriteEnd = 'written' | 'failed' | 'overtaken';
 
-export function createGrants<Connection extends KeptConnection>({
+export function createGrants<Connection extends StoredAccount>({
   store,
   order,
   log,

@@ -1,8 +1,13 @@
 import { type Refusal, refused } from '../../../../shared/coded-error.ts';
 import { spanFrom } from '../../../../shared/spans.ts';
 import { formRequest } from '../../account/service/account-http.ts';
+import { googleScope } from '../channel/account-facts.ts';
+import { CODES_OF, type ConnectionCode } from '../connection-codes.ts';
+import type { ConnectionKind } from '../connection-kind.ts';
 import type { ProviderError } from '../providers/provider-errors.ts';
+import type { StoredAccount } from '../stored/stored-account.ts';
 import { calm, type Grant, type Grants } from './grants.ts';
+import { type RenewalRequest, renewalRequestOf } from './renewal-request.ts';
 import {
   approvedScopesOf,
   MAX_TOKEN_ANSWER_BYTES,
@@ -11,42 +16,27 @@ import {
   type TokenFailure,
   type Tokens,
 } from './token-answer.ts';
-import type {
-  GrantRules,
-  KeptConnection,
-  TokenAsk,
-  TokenKeeperEvent,
-  TokenKeeperPorts,
-} from './token-keeper.ts';
+import type { TokenAsk, TokenKeeperPorts } from './token-keeper.ts';
 import { backoffDelayMs, retrySeconds } from './waits.ts';
-
-/** What is sent to renew a grant, and the scopes that it should go on covering. */
-export interface RenewalRequest {
-  readonly url: string;
-  readonly form: Readonly<Record<string, string>>;
-  readonly scopes: readonly string[];
-}
 
 /**
  * Renews a grant once; answers null, or why there is no token. A token is held only when all that
  * came with it is on the disk, and only where `mayHold` still says so then.
  */
-export type RenewGrant<Connection, Code extends string> = (
+type RenewGrant<Connection> = (
   record: Connection,
   grant: Grant<Connection>,
   mayHold: () => boolean,
-) => Promise<Refusal<Code> | null>;
+) => Promise<Refusal<ConnectionCode> | null>;
 
-export function grantRenewal<
-  Connection extends KeptConnection,
-  Ask extends TokenAsk,
-  Code extends string,
->(
-  rules: GrantRules<Connection, Ask, Code>,
-  { transport, scheduler, timing, onNeedsReconnect, log }: TokenKeeperPorts<Connection>,
+export function grantRenewal<Connection extends StoredAccount, Ask extends TokenAsk>(
+  kind: ConnectionKind<Connection, Ask>,
+  { settings, transport, scheduler, onNeedsReconnect, log }: TokenKeeperPorts<Connection>,
   grants: Grants<Connection>,
-): RenewGrant<Connection, Code> {
-  const { codes, lostScopes, identityScopes, covers } = rules;
+): RenewGrant<Connection> {
+  const { word, covers } = kind;
+  const codes = CODES_OF[word];
+  const { timing } = settings;
 
   async function send({ url, form }: RenewalRequest): Promise<TokenAnswer> {
     const { requestTimeoutMs: timeoutMs } = timing;
@@ -62,7 +52,9 @@ export function grantRenewal<
     grant.failuresInARow += 1;
     const delay = backoffDelayMs(grant.failuresInARow, timing, scheduler.random(), asked);
     grant.pause = spanFrom(scheduler.now(), delay);
-    return isFailed ? refused(codes.failed) : refused(codes.unavailable, retrySeconds(delay));
+    return isFailed
+      ? refused(`${codes}_FAILED`)
+      : refused(`${codes}_PROVIDER_UNAVAILABLE`, retrySeconds(delay));
   }
 
   function lose(
@@ -72,18 +64,19 @@ export function grantRenewal<
   ) {
     grant.token = null;
     calm(grant);
-    log({ event: 'needs-reconnect', provider, code: error ?? lostScopes });
+    log({ event: 'needs-reconnect', provider, code: error ?? `${word}-scopes-missing` });
     onNeedsReconnect(provider, accountId);
-    return refused(rules.codeOfEnd(error));
+    return refused(kind.codeOfEnd(error));
   }
 
   return async (record, grant, mayHold) => {
     const { provider, accountId } = record;
-    const tell = (event: TokenKeeperEvent, code: string) => log({ event, provider, code });
-    const request = rules.renewalRequest(record);
+    const tell = (event: 'renewal-succeeded' | 'renewal-failed', code: string) =>
+      log({ event, provider, code });
+    const request = renewalRequestOf(record, kind.renewableScopes(record), settings);
     if (request === null) {
       tell('renewal-failed', 'provider-not-offered');
-      return refused(codes.failed);
+      return refused(`${codes}_FAILED`);
     }
     const sentAt = scheduler.now();
     const begun = scheduler.elapsed();
@@ -91,7 +84,7 @@ export function grantRenewal<
 
     if (answer.kind === 'reconnect') {
       const dead = { ...record, state: 'needs-reconnect' as const, refreshToken: null };
-      if ((await grants.write(dead, grant)) === 'overtaken') return refused(codes.failed);
+      if ((await grants.write(dead, grant)) === 'overtaken') return refused(`${codes}_FAILED`);
       return lose(record, grant, answer.error);
     }
     if (answer.kind !== 'tokens') {
@@ -99,7 +92,7 @@ export function grantRenewal<
       tell('renewal-failed', answer.error === 'other' ? refusal.code : answer.error);
       return refusal;
     }
-    const unusable = rules.refuseAnswer?.(provider, answer) ?? null;
+    const unusable = kind.refuseAnswer?.(provider, answer) ?? null;
     if (unusable !== null) {
       tell('renewal-failed', unusable);
       return putOff({ kind: 'failed', error: 'other' }, grant);
@@ -107,16 +100,16 @@ export function grantRenewal<
 
     const refreshToken = answer.refreshToken ?? record.refreshToken;
     const { scopes } = request;
-    const { granted, isUnread } = readEcho(scopes, { ...answer, refreshToken }, identityScopes);
+    const { granted, isUnread } = readEcho(scopes, { ...answer, refreshToken });
     const isCovered = covers(provider, granted);
     const next = isCovered
       ? { ...record, refreshToken, grantedScopes: granted }
       : { ...record, refreshToken, grantedScopes: scopes, state: 'needs-reconnect' as const };
     const written = await grants.write(next, grant);
-    if (written === 'overtaken') return refused(codes.failed);
+    if (written === 'overtaken') return refused(`${codes}_FAILED`);
     if (!isCovered) return lose(record, grant, null);
     // The next renewal presents the new refresh token, which only memory has so far.
-    if (written === 'failed') return refused(codes.failed);
+    if (written === 'failed') return refused(`${codes}_FAILED`);
 
     calm(grant);
     if (mayHold()) {
@@ -136,12 +129,21 @@ export function grantRenewal<
  * Which of the asked scopes a renewal left. An answer that names none of those that permit
  * anything is taken for one that does not speak of them.
  */
-function readEcho(asked: readonly string[], tokens: Tokens, identityScopes: readonly string[]) {
+function readEcho(asked: readonly string[], tokens: Tokens) {
   const echoed = approvedScopesOf(asked, tokens);
-  const isIdentity = (scope: string) => identityScopes.includes(scope);
+  const isIdentity = (scope: string) => IDENTITY_SCOPES.includes(scope);
   const isUnread = tokens.scope !== null && echoed.every(isIdentity);
   const granted = isUnread
     ? asked
     : asked.filter(scope => isIdentity(scope) || echoed.includes(scope));
   return { granted, isUnread };
 }
+
+/** They name the account and permit nothing: no renewal takes them away. */
+const IDENTITY_SCOPES: readonly string[] = Object.freeze([
+  'openid',
+  'profile',
+  'email',
+  'offline_access',
+  googleScope('userinfo.email'),
+]);

@@ -4,27 +4,25 @@ import { leftOf, NO_SPAN, spanFrom } from '../../../../shared/spans.ts';
 import { wait } from '../../../../shared/timers.ts';
 import type { AccountHttpTransport } from '../../account/service/account-http.ts';
 import type { Scheduler } from '../../account/session/scheduler.ts';
-import type { ToldEvent } from '../../log/event-vocabulary.ts';
 import type { NetworkState } from '../../parts/part.ts';
-import type { ProviderError } from '../providers/provider-errors.ts';
+import { CODES_OF, type ConnectionCode } from '../connection-codes.ts';
+import type { ConnectionKind } from '../connection-kind.ts';
+import type { ConnectionLog } from '../connection-log.ts';
 import type { ChangeOrder } from '../stored/change-order.ts';
-import type { ConnectionStore, StoredConnection } from '../stored/connection-store.ts';
+import type { ConnectionStore } from '../stored/connection-store.ts';
+import type { StoredAccount } from '../stored/stored-account.ts';
 import { calm, createGrants, type FoundGrant, type Grant, type HeldToken } from './grants.ts';
-import { grantRenewal, type RenewalRequest } from './renew-grant.ts';
-import type { Tokens } from './token-answer.ts';
+import { grantRenewal } from './renew-grant.ts';
+import type { RenewalSettings } from './renewal-request.ts';
 import { resultWithin, retrySeconds } from './waits.ts';
 
 /**
  * Serves short-lived access tokens out of memory and renews them. None outlives a lock: whoever
  * asked before it is told that the workspace is not ready.
  */
-export interface TokenKeeper<
-  Connection extends KeptConnection,
-  Ask extends TokenAsk,
-  Code extends string,
-> {
+export interface TokenKeeper<Connection extends StoredAccount, Ask extends TokenAsk> {
   /** Never rejects, and waits no longer than until the deadline. */
-  accessToken(ask: Ask, deadlineAtMs: number): Promise<ServedToken | Refusal<Code>>;
+  accessToken(ask: Ask, deadlineAtMs: number): Promise<ServedToken | Refusal<ConnectionCode>>;
   /** A connect wrote this record, and the workspace was not locked since that connect began. */
   seed(record: Connection, accessToken: string, expiresAtMs: number): void;
   /** A disconnect. */
@@ -42,12 +40,6 @@ export interface TokenKeeper<
   stop(): Promise<void>;
 }
 
-export interface KeptConnection extends StoredConnection {
-  readonly accountId: string;
-  readonly grantedScopes: readonly string[];
-  readonly state: 'connected' | 'needs-reconnect';
-}
-
 export interface TokenAsk {
   readonly provider: ConnectionProvider;
   readonly accountId: string;
@@ -63,17 +55,17 @@ export interface ServedToken {
   readonly grantedScopes: readonly string[];
 }
 
-export interface TokenKeeperPorts<Connection extends KeptConnection> {
+export interface TokenKeeperPorts<Connection extends StoredAccount> {
   readonly store: Pick<ConnectionStore<Connection>, 'read' | 'write'>;
   readonly transport: AccountHttpTransport;
   readonly network: NetworkState;
   readonly scheduler: Scheduler;
-  readonly timing: TokenKeeperTiming;
+  readonly settings: RenewalSettings;
   /** The same by which connects and disconnects change the files. */
   readonly order: Pick<ChangeOrder, 'run' | 'generation'>;
   /** The provider took the grant back, or no longer grants what the connection is for. */
   onNeedsReconnect(provider: ConnectionProvider, accountId: string): void;
-  log(event: ToldEvent<TokenKeeperEvent>): void;
+  readonly log: ConnectionLog;
 }
 
 export type TokenKeeperTiming = Readonly<
@@ -88,56 +80,18 @@ export type TokenKeeperTiming = Readonly<
   >
 >;
 
-export type TokenKeeperEvent =
-  | 'token-served'
-  | 'renewal-succeeded'
-  | 'renewal-failed'
-  | 'needs-reconnect'
-  | 'record-unreadable'
-  | 'storage-failed'
-  | 'unexpected-failure';
-
-/** What tells the mailboxes' keeper from the drives'. */
-export interface GrantRules<
-  Connection extends KeptConnection,
-  Ask extends TokenAsk,
-  Code extends string,
-> {
-  readonly codes: Readonly<
-    Record<
-      'notReady' | 'notConnected' | 'reconnect' | 'scopesMissing' | 'unavailable' | 'failed',
-      Code
-    >
-  >;
-  /** The log's word for a grant that no longer covers what the connection is for. */
-  readonly lostScopes: string;
-  /** They name the account and permit nothing: no renewal takes them away. */
-  readonly identityScopes: readonly string[];
-  /** What whoever asks is told of a grant's end; null for one that no longer covers the use. */
-  codeOfEnd(error: ProviderError | null): Code;
-  /** Why a renewal's answer is not used, though its grant goes on. */
-  refuseAnswer?(provider: ConnectionProvider, tokens: Tokens): string | null;
-  isOffered(provider: ConnectionProvider): boolean;
-  /** Whether the scopes suffice for the ask; without one, for the connection to be of any use. */
-  covers(provider: ConnectionProvider, scopes: readonly string[], ask?: Ask): boolean;
-  /** Null where nothing may be sent. */
-  renewalRequest(record: Connection): RenewalRequest | null;
-}
-
-export function createTokenKeeper<
-  Connection extends KeptConnection,
-  Ask extends TokenAsk,
-  Code extends string,
->(
-  rules: GrantRules<Connection, Ask, Code>,
+export function createTokenKeeper<Connection extends StoredAccount, Ask extends TokenAsk>(
+  kind: ConnectionKind<Connection, Ask>,
   ports: TokenKeeperPorts<Connection>,
-): TokenKeeper<Connection, Ask, Code> {
-  const { codes, isOffered, covers } = rules;
-  const { network, scheduler, timing, log } = ports;
+): TokenKeeper<Connection, Ask> {
+  const { covers } = kind;
+  const codes = CODES_OF[kind.word];
+  const { network, scheduler, settings, log } = ports;
+  const { timing } = settings;
   const grants = createGrants(ports);
-  const renewGrant = grantRenewal(rules, ports, grants);
+  const renewGrant = grantRenewal(kind, ports, grants);
   /** By the grant that they renew. */
-  const renewals = new Map<Grant<Connection>, Renewal<Code>>();
+  const renewals = new Map<Grant<Connection>, Renewal>();
   /** Counts the locks: what began before the last one serves no token and holds none. */
   let locks = 0;
   let asleep = false;
@@ -160,7 +114,7 @@ export function createTokenKeeper<
     const { provider } = record;
     const putOff = (code: string, seconds: number) => {
       log({ event: 'renewal-failed', provider, code });
-      return refused(codes.unavailable, seconds);
+      return refused(`${codes}_PROVIDER_UNAVAILABLE`, seconds);
     };
     if (asleep) return putOff('asleep', ASLEEP_SECONDS);
     if (!network.isOnline()) return putOff('offline', OFFLINE_SECONDS);
@@ -169,13 +123,13 @@ export function createTokenKeeper<
     const spread = leftOf(wakeSpread, scheduler.now());
     if (spread > 0) {
       await wait(scheduler, spread);
-      if (asleep || locks !== lock) return refused(codes.unavailable, ASLEEP_SECONDS);
+      if (asleep || locks !== lock) return refused(`${codes}_PROVIDER_UNAVAILABLE`, ASLEEP_SECONDS);
     }
     return renewGrant(record, grant, () => locks === lock);
   }
 
   /** Whoever asks meanwhile waits for the same renewal. */
-  function renewalOf(record: Connection, grant: Grant<Connection>, lock: number): Renewal<Code> {
+  function renewalOf(record: Connection, grant: Grant<Connection>, lock: number): Renewal {
     const underWay = renewals.get(grant);
     if (underWay) return underWay;
     const end = renew(record, grant, lock).finally(() => renewals.delete(grant));
@@ -187,15 +141,15 @@ export function createTokenKeeper<
   function usable(
     stored: FoundGrant<Connection>['stored'],
     ask: Ask,
-  ): Outcome<{ readonly record: Connection }, Code> {
-    if (stored.kind === 'out-of-reach') return refused(codes.notReady);
-    if (stored.kind === 'absent') return refused(codes.notConnected);
-    if (stored.kind === 'unreadable') return refused(codes.reconnect);
+  ): Outcome<{ readonly record: Connection }, ConnectionCode> {
+    if (stored.kind === 'out-of-reach') return refused(`${codes}_NOT_READY`);
+    if (stored.kind === 'absent') return refused(`${codes}_NOT_CONNECTED`);
+    if (stored.kind === 'unreadable') return refused(`${codes}_RECONNECT_REQUIRED`);
     const { record } = stored;
-    if (record.accountId !== ask.accountId) return refused(codes.notConnected);
-    if (record.state !== 'connected') return refused(codes.reconnect);
+    if (record.accountId !== ask.accountId) return refused(`${codes}_NOT_CONNECTED`);
+    if (record.state !== 'connected') return refused(`${codes}_RECONNECT_REQUIRED`);
     const isCovered = covers(record.provider, record.grantedScopes, ask);
-    return isCovered ? { ok: true, record } : refused(codes.scopesMissing);
+    return isCovered ? { ok: true, record } : refused(`${codes}_SCOPES_MISSING`);
   }
 
   function fromMemory(ask: Ask, { token }: Grant<Connection>): ServedToken | null {
@@ -208,11 +162,14 @@ export function createTokenKeeper<
   }
 
   /** Null where another try is due: the connection changed or a lock came since the renewal began. */
-  async function serveOnce(ask: Ask, lock: number): Promise<ServedToken | Refusal<Code> | null> {
+  async function serveOnce(
+    ask: Ask,
+    lock: number,
+  ): Promise<ServedToken | Refusal<ConnectionCode> | null> {
     const { provider } = ask;
-    if (stopped || !isOffered(provider)) return refused(codes.notReady);
+    if (stopped || !kind.isServed(settings[provider])) return refused(`${codes}_NOT_READY`);
     const { grant, stored } = await grants.find(provider);
-    if (locks !== lock) return refused(codes.notReady);
+    if (locks !== lock) return refused(`${codes}_NOT_READY`);
     const connection = usable(stored, ask);
     if (!connection.ok) return connection;
     const held = fromMemory(ask, grant);
@@ -227,28 +184,28 @@ export function createTokenKeeper<
     const renewed = fromMemory(ask, grant);
     if (renewed !== null) return renewed;
     if (grant.token && !covers(provider, grant.token.grantedScopes, ask)) {
-      return refused(codes.scopesMissing);
+      return refused(`${codes}_SCOPES_MISSING`);
     }
     log({ event: 'renewal-failed', provider, code: 'token-too-short' });
-    return refused(codes.failed);
+    return refused(`${codes}_FAILED`);
   }
 
-  async function serve(ask: Ask, lock: number): Promise<ServedToken | Refusal<Code>> {
+  async function serve(ask: Ask, lock: number): Promise<ServedToken | Refusal<ConnectionCode>> {
     return (
       (await serveOnce(ask, lock)) ??
       (await serveOnce(ask, lock)) ??
-      refused(codes.unavailable, OVERTAKEN_SECONDS)
+      refused(`${codes}_PROVIDER_UNAVAILABLE`, OVERTAKEN_SECONDS)
     );
   }
 
-  return Object.freeze<TokenKeeper<Connection, Ask, Code>>({
+  return Object.freeze<TokenKeeper<Connection, Ask>>({
     async accessToken(ask, deadlineAtMs) {
       const lock = locks;
-      const late = refused(codes.unavailable, LATE_SECONDS);
+      const late = refused(`${codes}_PROVIDER_UNAVAILABLE`, LATE_SECONDS);
       // What runs late goes on: its token serves the next ask.
       const left = deadlineAtMs - scheduler.now();
       const answer = await resultWithin(serve(ask, lock), left, late, scheduler);
-      return locks === lock ? answer : refused(codes.notReady);
+      return locks === lock ? answer : refused(`${codes}_NOT_READY`);
     },
     seed({ provider, accountId, grantedScopes }, accessToken, expiresAtMs) {
       const life = { from: scheduler.now(), until: expiresAtMs };
@@ -276,10 +233,10 @@ export function createTokenKeeper<
   });
 }
 
-interface Renewal<Code extends string> {
+interface Renewal {
   /** The count of locks when it began. */
   readonly lock: number;
-  readonly end: Promise<Refusal<Code> | null>;
+  readonly end: Promise<Refusal<ConnectionCode> | null>;
 }
 
 const LAST_RENEWALS_MS = 2_000;

@@ -31,9 +31,8 @@ test.each<[string, object, object | null]>([
   ['another issuer', { iss: 'https://login/common/v2.0' }, null],
   ['no directory', { tid: 'common', iss: 'https://login/common/v2.0' }, null],
 ])('Microsoft tells who somebody is: %s', (_, claims, read) => {
-  const issuerFor = (directory: string) => `https://login/${directory}/v2.0`;
   const token = sign({ ...MICROSOFT, ...claims });
-  expect(readMicrosoftIdToken(token, { ...EXPECTED, issuerFor }, NOW)).toEqual(
+  expect(readMicrosoftIdToken(token, { ...EXPECTED, loginOrigin: 'https://login' }, NOW)).toEqual(
     read && {
       accountId: MICROSOFT.oid.toLowerCase(),
       directoryId: DIRECTORY.toLowerCase(),

@@ -1,9 +1,7 @@
 import type { TransportOutcome } from '../../../../../src/main/local/account/service/account-http.ts';
 import { changeOrder } from '../../../../../src/main/local/connections/stored/change-order.ts';
-import type {
-  KeptConnection,
-  TokenKeeperPorts,
-} from '../../../../../src/main/local/connections/tokens/token-keeper.ts';
+import type { StoredAccount } from '../../../../../src/main/local/connections/stored/stored-account.ts';
+import type { TokenKeeperPorts } from '../../../../../src/main/local/connections/tokens/token-keeper.ts';
 import { LocalShellError } from '../../../../../src/main/local/vault/shell-error.ts';
 import type { ConnectionProvider } from '../../../../../src/shared/contracts/connection-providers.ts';
 import { manualClock } from '../../../../support/manual-clock.ts';
@@ -11,7 +9,7 @@ import { manualClock } from '../../../../support/manual-clock.ts';
 export type Wait = 'read' | 'request' | 'write';
 
 /** A disk in memory and a provider that answers as it is told, for a keeper of tokens. */
-export function keeperPorts<Connection extends KeptConnection>(record: Connection) {
+export function keeperPorts<Connection extends StoredAccount>(record: Connection) {
   const clock = manualClock();
   const order = changeOrder();
   const disk = new Map<ConnectionProvider, Connection>([[record.provider, record]]);
@@ -28,7 +26,7 @@ export function keeperPorts<Connection extends KeptConnection>(record: Connectio
     /** Runs within each wait, before the keeper goes on. */
     within: (_wait: Wait): unknown => undefined,
   };
-  const ports: Omit<TokenKeeperPorts<Connection>, 'timing'> = {
+  const ports: Omit<TokenKeeperPorts<Connection>, 'settings'> = {
     order,
     scheduler: { ...clock, random: () => 0.5 },
     network: { isOnline: () => play.online },

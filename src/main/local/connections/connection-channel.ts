@@ -1,0 +1,251 @@
+import { type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
+import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
+import { safely } from '../../../shared/guarded.ts';
+import type { AccountHttpTransport } from '../account/service/account-http.ts';
+import { nodeAccountHttpTransport } from '../account/service/node-account-http-transport.ts';
+import { ALWAYS_ONLINE, type Scheduler, SYSTEM_SCHEDULER } from '../account/session/scheduler.ts';
+import type { LoggedEvent } from '../log/event-line.ts';
+import type { NetworkState, PowerEvents } from '../parts/part.ts';
+import type { ProcessLauncher } from '../programs/process-launcher.ts';
+import type { BrowserRoundOptions } from './browser/browser-round.ts';
+import { type BrowserStep, browserSteps } from './browser/browser-steps.ts';
+import { type StepRefusals, stepRefusals } from './browser/step-refusals.ts';
+import { type Answers, type AskLimits, backendLink } from './channel/backend-link.ts';
+import type { ChannelProtocol, RepliesTo } from './channel/channel-protocol.ts';
+import type { CommonAsks } from './channel/common-messages.ts';
+import { CODES_OF, type ConnectionCode } from './connection-codes.ts';
+import type { ConnectionKind } from './connection-kind.ts';
+import { type ConnectionLog, connectionLog } from './connection-log.ts';
+import { type HeldConnections, heldConnections } from './held-connections.ts';
+import { changeOrder } from './stored/change-order.ts';
+import type { OpenedConnection } from './stored/connection-envelope.ts';
+import type { ConnectionStore } from './stored/connection-store.ts';
+import type { StoredAccount } from './stored/stored-account.ts';
+import type { RenewalSettings } from './tokens/renewal-request.ts';
+import { createTokenKeeper, type ServedToken, type TokenAsk } from './tokens/token-keeper.ts';
+
+/** Answers the backend program about connections of one kind, for one run of the application. */
+export interface ConnectionChannel {
+  /** A launcher through which the channel meets every backend that is launched. */
+  wrap(launcher: ProcessLauncher): ProcessLauncher;
+  start(): void;
+  /** For good. */
+  stop(): Promise<void>;
+  notifyWorkspaceChanged(): void;
+  /** The main window was shown, hidden, minimized or restored. */
+  notifyWindowChanged(): void;
+}
+
+export interface ConnectionChannelOptions<Connection extends StoredAccount, Settings, Asks> {
+  readonly store: ConnectionStore<Connection>;
+  readonly settings: Settings;
+  readonly openExternal: (address: string) => Promise<void>;
+  readonly workspaceUnlocked: () => boolean;
+  readonly power?: PowerEvents | undefined;
+  readonly network?: NetworkState | undefined;
+  readonly log?: ((event: LoggedEvent) => void) | undefined;
+  /** Shorter limits than the protocol's own. */
+  readonly limits?: AskLimits<Asks> | undefined;
+  readonly transport?: AccountHttpTransport | undefined;
+  readonly scheduler?: Scheduler | undefined;
+}
+
+/** What each kind's own side of its channel stands on. */
+export interface ConnectionGround<Connection extends StoredAccount, Ask extends TokenAsk>
+  extends StepRefusals,
+    Pick<HeldConnections<Connection>, 'list' | 'keep'> {
+  readonly isUnlocked: () => boolean;
+  readonly network: NetworkState;
+  readonly clock: Scheduler;
+  readonly log: ConnectionLog;
+  /** Tells a backend that is ready; false when there is none, and the notice is not kept. */
+  tell(notice: object): boolean;
+  /** Runs what the person does in their browser; it can be cancelled until all of it has ended. */
+  inBrowser<Reply>(
+    step: Pick<BrowserStep, 'connectId' | 'provider'>,
+    limitAtMs: number,
+    run: (options: StepOptions) => Promise<Reply>,
+  ): Promise<Reply>;
+  /** After the changes under way; null where the key store is out of reach. */
+  read(provider: ConnectionProvider): Promise<OpenedConnection<Connection> | null>;
+  /** What both kinds answer alike. */
+  readonly answers: {
+    'cancel-connect'(ask: CommonAsks['cancel-connect']): Promise<{ readonly ok: true }>;
+    'access-token'(ask: Ask, limitAtMs: number): Promise<Outcome<ServedToken, ConnectionCode>>;
+    disconnect(
+      ask: CommonAsks['disconnect'],
+      limitAtMs: number,
+    ): Promise<Outcome<object, ConnectionCode>>;
+  };
+}
+
+export type StepOptions = Omit<BrowserRoundOptions, 'onStep'> & { readonly log: ConnectionLog };
+
+/** What a kind does on its channel beside all that connections have in common. */
+export interface OwnSide<Asks extends object, Replies extends RepliesTo<Asks>> {
+  readonly answers: Answers<Asks, Replies>;
+  /** What the backend program is told of a connection whose grant ended. */
+  lost(connection: { readonly provider: ConnectionProvider; readonly accountId: string }): object;
+  backendReady(): void;
+  /** Answers what ends it. */
+  start(): readonly (() => void)[];
+  workspaceChanged(): void;
+  windowChanged?(): void;
+}
+
+/** What an ask is given less than its limit, so that its own answer comes in time. */
+export const ANSWER_MARGIN_MS = 250;
+/** What a step leaves of its ask's time to write the connection. */
+const STEP_END_MARGIN_MS = 2_000;
+/** How soon asking again makes sense. */
+const LATE_SECONDS = 5;
+
+interface Settings extends RenewalSettings {
+  readonly allowedOrigins: readonly string[];
+}
+
+export function connectionChannel<
+  Connection extends StoredAccount,
+  Ask extends TokenAsk,
+  Asks extends object,
+  Replies extends RepliesTo<Asks>,
+>(
+  kind: ConnectionKind<Connection, Ask>,
+  protocol: ChannelProtocol<Asks, Replies>,
+  {
+    store,
+    settings,
+    openExternal,
+    workspaceUnlocked,
+    power,
+    network = ALWAYS_ONLINE,
+    log: sink,
+    limits,
+    transport = nodeAccountHttpTransport({ allowedOrigins: settings.allowedOrigins }),
+    scheduler: clock = SYSTEM_SCHEDULER,
+  }: ConnectionChannelOptions<Connection, Settings, Asks>,
+  ownSide: (ground: ConnectionGround<Connection, Ask>) => OwnSide<Asks, Replies>,
+): ConnectionChannel {
+  const { word } = kind;
+  const codes = CODES_OF[word];
+  const { google, timing } = settings;
+  const log = connectionLog(sink);
+  const isUnlocked = () => safely(workspaceUnlocked, false);
+  let subscriptions: readonly (() => void)[] | null = null;
+  let stopping: Promise<void> | null = null;
+
+  const order = changeOrder();
+  const steps = browserSteps(log);
+  const tokens = createTokenKeeper(kind, {
+    order,
+    store,
+    settings,
+    transport,
+    network,
+    scheduler: clock,
+    onNeedsReconnect: (provider, accountId) => link.tell(own.lost({ provider, accountId })),
+    log,
+  });
+  const { list, keep, disconnect } = heldConnections<Connection>({
+    word,
+    store,
+    order,
+    steps,
+    tokens,
+    workspaceOpen: () => stopping === null && isUnlocked(),
+    google,
+    transport,
+    timing,
+    clock,
+    log,
+  });
+  const { isAsleep } = tokens;
+  const cancelStep = (connectId: string) => steps.cancel(step => step.connectId === connectId);
+
+  const own = ownSide({
+    ...stepRefusals({ word, isUnlocked, isAsleep, network, log }),
+    list,
+    keep,
+    isUnlocked,
+    network,
+    clock,
+    log,
+    tell: notice => link.tell(notice),
+    async inBrowser({ connectId, provider }, limitAtMs, run) {
+      const { signal, end } = steps.begin(connectId, provider);
+      const deadlineAtMs = limitAtMs - STEP_END_MARGIN_MS;
+      try {
+        return await run({ transport, openExternal, timing, clock, signal, deadlineAtMs, log });
+      } finally {
+        end();
+      }
+    },
+    read: provider => order.run(provider, () => store.read(provider)).catch(() => null),
+    answers: {
+      async 'cancel-connect'({ connectId }) {
+        cancelStep(connectId);
+        return { ok: true };
+      },
+      'access-token': async (ask, limitAtMs) =>
+        isUnlocked()
+          ? tokens.accessToken(ask, limitAtMs - ANSWER_MARGIN_MS)
+          : refused(`${codes}_NOT_READY`),
+      disconnect: async (ask, limitAtMs) =>
+        isUnlocked()
+          ? disconnect(ask, limitAtMs - ANSWER_MARGIN_MS)
+          : refused(`${codes}_NOT_READY`),
+    },
+  });
+  const link = backendLink({
+    protocol,
+    limits,
+    answers: own.answers,
+    atLimit,
+    backendReady: own.backendReady,
+    clock,
+    log,
+  });
+
+  function atLimit(ask: { readonly op: keyof Asks }): Refusal<ConnectionCode> {
+    // What goes on in the browser has a name.
+    if ('connectId' in ask && ask.op !== 'cancel-connect') {
+      cancelStep(String(ask.connectId));
+      return refused(`${codes}_CONNECT_TIMEOUT`);
+    }
+    return ask.op === 'access-token' || ask.op === 'disconnect'
+      ? refused(`${codes}_PROVIDER_UNAVAILABLE`, LATE_SECONDS)
+      : refused(`${codes}_FAILED`);
+  }
+
+  async function stop(): Promise<void> {
+    link.stop();
+    steps.cancel();
+    for (const end of subscriptions ?? []) safely(end, undefined);
+    await tokens.stop();
+    await order.settled();
+    store.close();
+    log({ event: 'stopped' });
+  }
+
+  return Object.freeze<ConnectionChannel>({
+    wrap: link.wrap,
+    start() {
+      if (subscriptions || stopping) return;
+      const ofPower = power ? [power.onSuspend(tokens.suspend), power.onResume(tokens.resume)] : [];
+      subscriptions = [...ofPower, ...own.start()];
+      log({ event: 'started' });
+    },
+    stop() {
+      stopping ??= stop();
+      return stopping;
+    },
+    notifyWorkspaceChanged() {
+      if (!isUnlocked()) {
+        steps.cancel();
+        tokens.dropAccessTokens();
+      }
+      own.workspaceChanged();
+    },
+    notifyWindowChanged: () => own.windowChanged?.(),
+  });
+}
