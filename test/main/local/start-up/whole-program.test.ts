@@ -1,16 +1,5 @@
-import { existsSync } from 'node:fs';
-import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
-import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
-import {
-  ENDING_MARK_FILE,
-  endingPorts,
-} from '../../../../src/main/local/quit/local-ending-mark.ts';
-import { createQuitRoad, type QuitRoadOptions } from '../../../../src/main/local/quit/quit-road.ts';
-import { composeShell } from '../../../../src/main/local/start-up/compose-shell.ts';
-import type { ShellPorts } from '../../../../src/main/local/start-up/shell-ground.ts';
 import {
   freshServiceState,
   withState,
@@ -22,126 +11,19 @@ import {
   LOCAL_SHELL_CHANNELS,
   LOCAL_SHELL_MESSAGES,
 } from '../../../../src/shared/contracts/local-shell-contract.ts';
-import {
-  type LocalWindowView,
-  WINDOW_CHANNEL_PREFIX,
-  WINDOW_VIEW_CHANNEL,
-  type WindowAction,
-} from '../../../../src/shared/contracts/local-window-contract.ts';
-import { WORK_GUARD_CHANNELS } from '../../../../src/shared/contracts/workspace-page-channels.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
-import { accountClientAt } from '../../../support/account-client.ts';
-import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
-import { testDesktop } from '../../../support/desktop.ts';
-import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import {
+  beginProgram,
+  PIN,
+  type WholeProgram,
+  wholeProgram,
+} from '../../../support/whole-program.ts';
 import { INSTALLER_FILE } from '../updates/following-computer.ts';
 import { playedUpdates } from '../updates/played-updates.ts';
 
-const PIN = '481516';
 /** So long the end of the program waits for an installer. */
 const INSTALLER_DEADLINE_MS = 45_000;
-
-interface BeginOptions extends Partial<QuitRoadOptions & ShellPorts> {
-  /** The profile of an earlier run, whose updates are still there. */
-  readonly before?: string;
-}
-
-/** The program begins, with its true local programs; only the window host is played. */
-async function begin({ clock, updates, before }: BeginOptions = {}) {
-  const { desktop, host, exits, folder } = await testDesktop({ ready: false });
-  desktop.application.on('all-windows-closed', () => {});
-  desktop.application.requestLock();
-  host.fire('presence.input', { idleSeconds: 0 });
-  const log: string[] = [];
-  const signals = new Map<string, () => void>();
-  const profile = { userData: folder, logs: join(folder, 'logs') };
-  const [kept, taken] = [before, folder].map(from => from && join(from, 'local/updates'));
-  if (kept && taken) await cp(kept, taken, { recursive: true });
-  const quitRoad = createQuitRoad(desktop, {
-    folder,
-    ending: endingPorts(folder),
-    process: { on: (name, listener) => signals.set(name, listener) },
-    clock,
-    log: line => log.push(line),
-  });
-  const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
-  await front.listen();
-  const service = await accountServiceForTest();
-  const composed = composeShell({
-    desktop,
-    profile,
-    quitRoad,
-    config: {
-      development: true,
-      layout: SHIPPED_LAYOUT,
-      profile,
-      account: { serviceOrigin: service.service.origin },
-      allowLoopbackHttp: true,
-      language: 'en',
-    },
-    prepared: { front },
-    preparedError: null,
-    startedAtMs: Date.now(),
-    programFile: '',
-    updates,
-    createAccountClient: options =>
-      accountClientAt(service, { person: { ...ADA, way: 'google' } }, options),
-    log: quitRoad.log,
-  });
-  return { desktop, host, exits, folder, log, signals, front, composed };
-}
-
-type Program = Awaited<ReturnType<typeof program>>;
-
-/** What the person sees of the program, and what they do. */
-async function program(options?: Parameters<typeof begin>[0]) {
-  const { desktop, host, exits, folder, log, signals, composed } = await begin(options);
-  const application = await composed;
-  if (application === null) throw new Error('Nobody closed the program.');
-  onTestFinished(application.shutdown);
-  void application.start();
-
-  // The workspace's page has nothing that could be lost.
-  host.reply('page.say', ({ page: id }) => {
-    const page = desktop.pages.all().find(made => made.id === id);
-    const said = page && host.sentTo(page).at(-1);
-    if (page && said?.channel === WORK_GUARD_CHANNELS.check) {
-      host.from(page).send(WORK_GUARD_CHANNELS.result, said.values[0], true);
-    }
-    return null;
-  });
-
-  const windows = () => desktop.windows.all().filter(window => window.isVisible());
-  const cardWindow = () => windows().find(({ page }) => page.url().endsWith('local-window.html'));
-  const workspace = () => windows().find(({ page }) => page.url().endsWith('/desktop')) ?? null;
-
-  /** The card that the person has before them. */
-  function card(): LocalWindowView | null {
-    const window = cardWindow();
-    const sent = window ? host.sentTo(window.page) : [];
-    const last = sent.findLast(({ channel }) => channel === WINDOW_VIEW_CHANNEL);
-    return (last?.values[0] as LocalWindowView | null | undefined) ?? null;
-  }
-  return {
-    ...{ desktop, host, exits, folder, log, signals, application, workspace },
-    isMarked: () => existsSync(join(folder, ENDING_MARK_FILE)),
-    screen: () => card()?.screen ?? null,
-    async shows(screen: LocalWindowView['screen']) {
-      await expect.poll(() => card()?.screen).toBe(screen);
-    },
-    async press(action: WindowAction, ...values: unknown[]) {
-      const window = cardWindow();
-      if (!window) throw new Error('No card is on the screen.');
-      return host.from(window.page).request(WINDOW_CHANNEL_PREFIX + action, ...values);
-    },
-    fromWorkspace() {
-      const window = workspace();
-      if (!window) throw new Error('The workspace is not on the screen.');
-      return host.from(window.page);
-    },
-  };
-}
 
 /** The first start of 1.1.0, which the program installed itself. */
 async function justUpdated() {
@@ -156,19 +38,9 @@ async function justUpdated() {
 }
 
 test('the program is quit over everything that stands in the way', async () => {
-  const run = await program(await justUpdated());
+  const run = await wholeProgram(await justUpdated());
   const { application, host, workspace, press, shows, log } = run;
-  await shows('recovery-key');
-  await application.acknowledgeRecoveryKey();
-  await shows('documents');
-  await press('acceptDocuments', { adult: true, accepted: true });
-  await shows('first-run');
-  await press('signIn', 'google');
-  await shows('confirm-account');
-  await press('confirmAccount');
-  await shows('pin-setup');
-  await press('setPin', PIN);
-  await expect.poll(workspace).not.toBeNull();
+  await run.openWorkspace();
   await expect.poll(() => log).toContain('update: told updated');
 
   const asked = { audience: 'sagemoor', windowJkt: 'j'.repeat(43), requestId: null };
@@ -232,7 +104,7 @@ test('the program is quit over everything that stands in the way', async () => {
   expect([log.includes('stopped'), run.isMarked()]).toEqual([true, true]);
 });
 
-test.each<{ why: string; end: (run: Program) => void; installs?: true; code?: number }>([
+test.each<{ why: string; end: (run: WholeProgram) => void; installs?: true; code?: number }>([
   {
     why: 'the person quits, and the installer hangs',
     installs: true,
@@ -259,7 +131,7 @@ test.each<{ why: string; end: (run: Program) => void; installs?: true; code?: nu
 ])('the program ends in order when $why', async ({ end, installs, code = 0 }) => {
   const started: string[] = [];
   let passDeadline = () => {};
-  const run = await program({
+  const run = await wholeProgram({
     clock: {
       ...systemClock,
       after(ms, run) {
@@ -287,7 +159,7 @@ test('a new version is installed when the person restarts for it, else at the ne
   const updates = await playedUpdates(async (_, mode) => void started.push(mode));
   const ready = 'update: ready (downloaded and checked)';
 
-  const restarted = await program({ updates });
+  const restarted = await wholeProgram({ updates });
   await expect.poll(() => restarted.log).toContain(ready);
   restarted.host.reply('menu.popup', ({ items }) => {
     const [, row] = items;
@@ -306,18 +178,18 @@ test('a new version is installed when the person restarts for it, else at the ne
   expect([started, iconsGone]).toEqual([['restart'], [0]]);
   expect(restarted.host.asked('tray.destroy')).toHaveLength(1);
 
-  const ended = await program({ updates });
+  const ended = await wholeProgram({ updates });
   await expect.poll(() => ended.log).toContain(ready);
   ended.signals.get('SIGTERM')?.();
   await expect.poll(() => ended.exits).toEqual([0]);
-  const next = await begin({ updates, before: ended.folder });
+  const next = await beginProgram({ updates, before: ended.folder });
   onTestFinished(next.front.close);
   expect(await next.composed).toBeNull();
   expect([next.exits, started]).toEqual([[0], ['restart', 'at-start']]);
 });
 
 test('a program that is closed at its first card starts nothing', async () => {
-  const { desktop, exits, front, composed } = await begin();
+  const { desktop, exits, front, composed } = await beginProgram();
   onTestFinished(front.close);
   await expect.poll(() => desktop.windows.all()).toHaveLength(1);
   desktop.windows.all()[0]?.close();
