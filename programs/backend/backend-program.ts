@@ -1,9 +1,7 @@
-import { join } from 'node:path';
-import { diskReserve } from '../../src/shared/disk-reserve.ts';
 import { guardedAsync } from '../../src/shared/guarded.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { engineOf } from '../shared/engine-calls.ts';
-import { fileStore, removeUnfinished, UNFINISHED } from '../shared/files/file-store.ts';
+import { fileStore, removeUnfinished } from '../shared/files/file-store.ts';
 import type { LocalProgram } from '../shared/local-program.ts';
 import { serveLoopback } from '../shared/loopback-server.ts';
 import { serveAccountChannel } from './account/account-channel.ts';
@@ -13,8 +11,8 @@ import { openSessions } from './account/sessions.ts';
 import { driveAsks } from './connections/drives.ts';
 import { followedConnections } from './connections/followed-connections.ts';
 import { mailboxAsks } from './connections/mailboxes.ts';
+import { keepEarlierDraft } from './files/earlier-draft.ts';
 import { followedFiles } from './files/kept-files.ts';
-import { filesWithLastDraft } from './files/last-draft.ts';
 import { unfinishedTasks } from './files/unfinished-tasks.ts';
 import { shellFiles } from './main-side/shell-files.ts';
 import { shellMail } from './main-side/shell-mail.ts';
@@ -22,9 +20,6 @@ import { outsideDocuments } from './outside/outside-documents.ts';
 import { copyTickets } from './web/copy-tickets.ts';
 import { followedNotes } from './web/notes.ts';
 import { workspaceWeb } from './web/workspace-web.ts';
-
-/** More than a long draft takes. */
-const DRAFT_ROOM_BYTES = 512 * 1024;
 
 /** The application server of the workspace: its one person, and what its pages ask for. */
 export const backendProgram: LocalProgram<
@@ -48,6 +43,9 @@ export const backendProgram: LocalProgram<
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
     const keptFiles = followedFiles(files);
     await guardedAsync(console.error, 'files: the mending', keptFiles.mend);
+    await guardedAsync(console.error, 'notes: the earlier draft', () =>
+      keepEarlierDraft({ files, engine, notes, clock }),
+    );
     const tasks = unfinishedTasks(files);
     const { onActivity, onChanged, ask } = shellMail(port, clock);
     const mailboxes = followedConnections({
@@ -73,13 +71,11 @@ export const backendProgram: LocalProgram<
       clock,
     });
     const tickets = copyTickets(files, clock);
-    // So named it is in no backup, and a start makes it anew.
-    const draftRoom = join(fileStorageRoot, `draft-room${UNFINISHED}`);
     const { answer, upgrade } = workspaceWeb({
       person,
       sessions,
       notes,
-      files: filesWithLastDraft(files, diskReserve(draftRoom, DRAFT_ROOM_BYTES)),
+      files,
       keptFiles,
       tasks,
       outside,

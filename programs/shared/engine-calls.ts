@@ -4,11 +4,18 @@ import {
   secretHeaderValue,
 } from '../../src/shared/contracts/local-constants.ts';
 import { type Fields, isRecord, nullable } from '../../src/shared/strict-read.ts';
-import { isNotesPage, type Note, type NotePlace, type NotesPage } from './notes.ts';
+import {
+  isNotesPage,
+  MAX_NOTE_LENGTH,
+  type Note,
+  type NotePlace,
+  type NotesPage,
+} from './notes.ts';
 import { ProgramError } from './program-error.ts';
 import type { CalledPeer } from './start-message.ts';
 
-export const MAX_CALL_BYTES = 256 * 1024;
+/** Of a whole note, each letter of which may take six bytes in JSON. */
+export const MAX_CALL_BYTES = 6 * MAX_NOTE_LENGTH + 1024;
 
 /** What the backend asks of the engine; each is one POST of a JSON record to "/" and its name. */
 export interface Engine {

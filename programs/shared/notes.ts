@@ -12,7 +12,8 @@ import {
 /** One note of the workspace's page. */
 export type Note = Readonly<{ id: string; text: string; changedAt: string }>;
 
-export const MAX_NOTE_LENGTH = 20_000;
+/** Among many more the browser engine takes too long for each letter that is typed. */
+export const MAX_NOTE_LENGTH = 100_000;
 
 /** What the person looks for. */
 export const isWanted = text(200);

@@ -1,23 +1,12 @@
-import { chmod, cp, mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 import { personKeeper } from '../../programs/backend/account/person.ts';
-import { openDatabase } from '../../programs/engine/database/encrypted-database.ts';
-import {
-  migrate,
-  missingMigrations,
-  readMigrationChain,
-} from '../../programs/engine/database/migrations.ts';
-import { workspaceCalls } from '../../programs/engine/database/workspace-calls.ts';
 import { inspectWorkspaceArchive } from '../../programs/engine/engine-module.ts';
-import { restore } from '../../programs/engine/work/restore.ts';
-import { databasePath } from '../../programs/engine/workspace/workspace-folders.ts';
 import { fileStore } from '../../programs/shared/files/file-store.ts';
 import { accountFiles } from '../../src/main/local/account/stored/account-files.ts';
 import { osSealedDeviceKeyStore } from '../../src/main/local/account/stored/device-key-store.ts';
 import { sealedAccountRecordStore } from '../../src/main/local/account/stored/sign-in-record-store.ts';
 import { readSignInWay } from '../../src/main/local/account/stored/sign-in-way-file.ts';
-import { localDataFolders } from '../../src/main/local/configuration/folders.ts';
 import {
   DOCUMENTS_FILE,
   readDocumentsRecord,
@@ -25,8 +14,7 @@ import {
 import { openLocalShellSettings } from '../../src/main/local/preferences/local-shell-settings.ts';
 import { endingPorts, readEndingMark } from '../../src/main/local/quit/local-ending-mark.ts';
 import { consumeRemovalTicket } from '../../src/main/local/removal/removal-ticket.ts';
-import { openInstallationVault } from '../../src/main/local/vault/installation/open-vault.ts';
-import { deriveLocalKey, type KeyPurpose } from '../../src/main/local/vault/purpose-keys.ts';
+import type { KeyPurpose } from '../../src/main/local/vault/purpose-keys.ts';
 import {
   decodeRecoveryRecord,
   openWithRecoveryKey,
@@ -35,45 +23,18 @@ import { localPinStore } from '../../src/main/local/vault/unlock/pin-store.ts';
 import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import { createUserPartitions } from '../../src/main/web-safety/user-partitions.ts';
-import { developmentKeyStore } from '../../src/platform/key-store.ts';
 import type { WorkspaceRoots } from '../../src/shared/contracts/engine-module.ts';
 import { isRecord } from '../../src/shared/strict-read.ts';
-import { SHIPPED_LAYOUT } from '../support/shipped.ts';
-import { temporaryFolder } from '../support/temporary-folder.ts';
+import {
+  installation,
+  openedDatabase,
+  profile,
+  RECOVERY_KEY,
+  restored,
+  WRITTEN_AT,
+} from './stored-profile.ts';
 
-/**
- * What a person's computer holds since an earlier version must open in every later one. `profile` is
- * a whole profile folder, written by the program itself with keys that were made for it alone.
- *
- * A new format adds its sample so: let the program write it once, put the file into `profile`, where
- * it lies for a person too, and open it in a test below. A sample is never written anew: a format
- * that changes adds a second one.
- */
-const SAMPLES = join(import.meta.dirname, 'profile');
-const WRITTEN_AT = Date.UTC(2026, 11, 31, 12);
 const PIN = '481 516';
-const RECOVERY_KEY = 'DT86-NYHW-1MCD-SE88-565Y-AK6B-2528-H0H5';
-
-/** A copy, since opening may change it. */
-async function profile() {
-  const folder = await temporaryFolder();
-  await cp(SAMPLES, folder, { recursive: true });
-  const key = join(folder, 'development-key');
-  await chmod(key, 0o600);
-  return { folder, keyStore: developmentKeyStore(key), ...localDataFolders(folder, 'linux') };
-}
-
-async function installation() {
-  const at = await profile();
-  const vault = await openInstallationVault({
-    directory: at.vault,
-    keyStore: at.keyStore,
-    workspaceExists: async () => true,
-    now: () => WRITTEN_AT,
-  });
-  const keyFor = (purpose: KeyPurpose) => deriveLocalKey(vault.installationKey, purpose);
-  return { ...at, vault, keyFor };
-}
 
 it('opens the installation, with its recovery key and certificate', async () => {
   const { vault } = await installation();
@@ -126,17 +87,7 @@ it.each([
   const { recoveryRecord } = await inspectWorkspaceArchive(archivePath);
   const carried = openWithRecoveryKey(decodeRecoveryRecord(recoveryRecord), RECOVERY_KEY);
   expect(carried).toEqual(vault.installationKey);
-
-  const roots = { root: join(folder, 'engine'), fileStoreRoot: join(folder, 'files') };
-  await mkdir(roots.root);
-  const keys = {
-    database: keyFor('database'),
-    backup: keyFor('backup'),
-    fileStorage: keyFor('fileStorage'),
-  };
-  const ignore = () => {};
-  const work = { goOn: async () => {}, step: ignore, phase: ignore, bytes: ignore };
-  await restore({ ...roots, archivePath }, keys, work);
+  const roots = await restored(archivePath, keyFor);
   await expectWorkspace(roots, keyFor);
 });
 
@@ -179,11 +130,7 @@ async function expectWorkspace(
   { root, fileStoreRoot }: WorkspaceRoots,
   keyFor: (purpose: KeyPurpose) => Buffer,
 ) {
-  const database = openDatabase(databasePath(root), keyFor('database'));
-  onTestFinished(() => void database.close());
-  const chain = await readMigrationChain(SHIPPED_LAYOUT.migrationsRoot);
-  migrate(database, missingMigrations(database, chain));
-  const calls = workspaceCalls(database);
+  const calls = await openedDatabase(root, keyFor);
   expect(calls.listNotes({ after: null }).notes).toMatchObject([
     { text: 'A note of an earlier day' },
   ]);

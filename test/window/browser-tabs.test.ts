@@ -82,7 +82,7 @@ test('a click into a page brings the browser above what stands beside it', async
   };
   await browse('/beside');
   await stand('left', 'browser');
-  await press('nav button:nth-child(1)');
+  await press('nav [title=Notes]');
   await stand('right', 'notes');
   const { x, y } = main().bounds();
   const click = () => {

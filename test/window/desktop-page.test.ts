@@ -7,6 +7,7 @@ import { createDoNotDisturb } from '../../src/main/devices/notifications/do-not-
 import { registerFileIpc } from '../../src/main/files/file-calls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { actOn, keyboardIn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
@@ -90,7 +91,7 @@ test('a page from outside follows its box, and goes out of sight below what cove
   await expect.poll(isBare).toBe(true);
   xdotool('key', 'Escape');
   await expect.poll(isBare).toBe(false);
-  await press('nav button:nth-child(4)');
+  await press('nav [title=Files]');
   await expect.poll(isBare).toBe(false);
 });
 
@@ -122,7 +123,7 @@ test('the menu shows whether the person wants quiet', async () => {
 });
 
 test('who looks for a text in a page goes from place to place by the keyboard alone', async () => {
-  await press('nav button:nth-child(3)');
+  await press('nav [title=Browser]');
   // Whoever comes back to the browser is in its page.
   const outside = desktop.pages.all().at(-1);
   await expect.poll(() => outside?.value('document.hasFocus()')).toBe(true);
@@ -147,7 +148,7 @@ test('what a page from outside downloads becomes a file of the workspace', async
   await outside?.run(`location = '/file?length=${length}&name=report.txt'`);
   const sizes = () => [...workspace.files.values()].map(file => file.length);
   await expect.poll(sizes).toContain(length);
-  await press('nav button:nth-child(4)');
+  await press('nav [title=Files]');
   const names = 'document.querySelector(".desk-window.files")?.innerText';
   await expect.poll(() => read(names)).toContain('report.txt');
 });
@@ -174,19 +175,18 @@ test('a copy of a file is saved where the person says, and the page leads on to 
   await press('.file-viewer .turns');
 });
 
-test('a draft stays in the workspace without a question, and is there again', async () => {
+test('a note stays in the workspace without a question, and is there again', async () => {
   const answers: unknown[] = [];
   desktop.channels.on('work-guard:result', (_, ...answer) => answers.push(answer));
-  await press('nav button:nth-child(2)');
+  await press('nav [title=Notes]');
 
-  await write('.draft-room textarea', 'Not yet');
+  await write('.note textarea', 'Not yet');
   main().page.send('work-guard:check', 'quit', 'interactive');
   await expect.poll(() => answers).toEqual([['quit', true]]);
   // A new page has nothing of its own.
   await run('window.isOld = true; sessionStorage.clear(); location.reload()');
-  const text = 'window.isOld || document.querySelector(".draft-room textarea")?.value';
+  const text = 'window.isOld || document.querySelector(".note textarea")?.value';
   await expect.poll(() => read(text)).toBe('Not yet');
-  expect([...workspace.held.values()]).not.toContain('Not yet');
 });
 
 test('what was on its way when the page went is told by the next one', async () => {
@@ -198,7 +198,6 @@ test('what was on its way when the page went is told by the next one', async () 
   await run("kelvora.saveFile('Film.mkv', new ArrayBuffer(9))");
   const rows = () => read('document.querySelector(".files")?.innerText');
   await expect.poll(workspace.underWay).toBe(2);
-  workspace.files.set('2871c2e0-bf09-4e19-abf2-4f2c15172700', Buffer.from('A thought'));
   await run('sessionStorage.clear()');
   workspace.state.isAway = true;
   // As before every new page.
@@ -208,12 +207,12 @@ test('what was on its way when the page went is told by the next one', async () 
   await press('.notice button');
   await expect.poll(rows).toMatch(/Film.mkv.*\s+Adding was interrupted/);
   workspace.state.isAway = false;
-  await expect
-    .poll(() => read('document.querySelector(".draft-room textarea")?.value'))
-    .toBe('A thought');
+  await expect.poll(() => read('document.querySelector(".note textarea")?.value')).toBe('Not yet');
   expect(await read('document.querySelector("nav [aria-current=true]").title')).toBe('Files');
   // A download goes on, and the new page follows it.
   await expect.poll(rows).toMatch(/endless-file\s+.*of.*1 MB/);
+  // Only then it knows the download as one that an earlier page began.
+  await wait(systemClock, 1500);
   await press('.files .rows ~ .rows ~ .rows li .plain');
   await expect.poll(workspace.underWay).toBe(1);
   await press('.files .rows ~ .rows li .plain');
@@ -224,10 +223,10 @@ test('what was on its way when the page went is told by the next one', async () 
 test('who presses Enter twice presses nothing behind the question', async () => {
   workspace.state.takesNoFiles = true;
   await run("kelvora.saveFile('Film.mkv', new ArrayBuffer(9))");
-  await press('nav button:nth-child(4)');
+  await press('nav [title=Files]');
   await keyboardIn(main());
   await run(`presses = 0;
-    behind = document.querySelector('nav button:nth-child(4)');
+    behind = document.querySelector('nav [title=Files]');
     behind.addEventListener('click', () => { presses += 1; });
     behind.focus()`);
   main().page.send('work-guard:check', 'close', 'interactive');
@@ -245,8 +244,9 @@ test('who presses Enter twice presses nothing behind the question', async () => 
 
 test('on paper a text stands alone', async () => {
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
-  await press('nav button:nth-child(2)');
-  await write('.draft-room textarea:not([readonly])', 'Only this');
+  await press('nav [title=Notes]');
+  await write('.note textarea', 'Only this');
+  await actOn(main().page, '.note textarea', 'found.focus();');
   await press('.text-acts > button');
   const isPrint = '({ textContent }) => textContent === "Print"';
   await actOn(

@@ -15,7 +15,7 @@ workspace.keep(MANY, 'page.html', '<h1>Hello</h1><script>document.title = "ran"<
 const reached = () => read('document.activeElement?.querySelector("bdi")?.textContent');
 
 test('of ten thousand files those in sight are drawn, and the keyboard comes to all', async () => {
-  await press('nav button:nth-child(4)');
+  await press('nav [title=Files]');
   await expect
     .poll(() => read('document.querySelectorAll(".kept-files li").length > 10'))
     .toBe(true);
@@ -61,7 +61,7 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
     pdf.addPage([300, 2000]).drawRectangle({ width: 300, height: 2000, color: colour });
   workspace.keep(MANY + 1, 'colours.pdf', await pdf.save());
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
-  await press('nav button:nth-child(4)');
+  await press('nav [title=Files]');
   await expect.poll(() => read('document.querySelector(".kept-files li") !== null')).toBe(true);
   await keyboardIn(main());
   await run('document.querySelector(".kept-files li").focus()');

@@ -75,7 +75,7 @@ test('a page from outside goes to a window of its own and back with all that was
 });
 
 test('the last words typed in a window of its own are kept before it folds back', async () => {
-  await press('nav button:nth-child(1)');
+  await press('nav [title=Notes]');
   await press('.notes .elsewhere button');
   await press('.notes .elsewhere .entries button');
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);
@@ -123,7 +123,7 @@ test('a small window asks before it leaves words behind that cannot be kept now'
 });
 
 test('a window of its own closes only once the files that were added in it are kept', async () => {
-  await press('nav button:nth-child(4)');
+  await press('nav [title=Files]');
   await press('.files .elsewhere button');
   await press('.files .elsewhere .entries button');
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);

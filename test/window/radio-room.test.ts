@@ -71,7 +71,7 @@ const SECOND_OF_DOUBLE_CLICK = `document
 
 test('the music goes along to a window of its own, and comes back from there', async () => {
   const { page } = main();
-  await press('nav button:nth-child(7)');
+  await press('nav [title=Radio]');
   const stations = () => page.value('document.querySelectorAll(".radio-room li").length');
   await expect.poll(stations).toBe(2);
   await press('.radio-room li button');
@@ -99,7 +99,7 @@ test('the music goes along to a window of its own, and comes back from there', a
 });
 
 test('the music ends with the window of its own in which it was heard', async () => {
-  await press('nav button:nth-child(7)');
+  await press('nav [title=Radio]');
   await press('.radio .elsewhere button');
   await press('.radio .elsewhere .entries button');
   await expect.poll(() => panel()?.page.value('document.querySelectorAll("li").length')).toBe(2);

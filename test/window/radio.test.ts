@@ -35,7 +35,7 @@ test('a person finds a station in the whole program, and hears it until the work
     await expect.poll(textOf('.radio-room ul')).toMatch(new RegExp(`^${name}[^\n]*\n[^\n]*$`, 'i'));
     await pressOn(page, '.radio-room li button');
   };
-  await pressOn(page, 'nav button:nth-child(7)');
+  await pressOn(page, 'nav [title=Radio]');
   await play('silence');
   await expect.poll(textOf('.standing > div')).toContain('cannot be reached');
 

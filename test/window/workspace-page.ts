@@ -44,7 +44,7 @@ export async function workspacePage(
     write,
     /** Shows a page of the played site in the browser on the desk. */
     async browse(path: string, host?: string) {
-      await press('nav button:nth-child(3)');
+      await press('nav [title=Browser]');
       await write('.tools input', real.site.url(path, host));
       await page().run('document.querySelector(".tools form").requestSubmit()');
     },

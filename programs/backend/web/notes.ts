@@ -11,6 +11,8 @@ export interface Notes extends Pick<Followers<never>, 'follow' | 'drop'> {
   /** Answers the change's revision. Without a moment it counts as changed now. */
   write(id: string, text: string, changedAt?: string): Promise<number>;
   remove(id: string): Promise<number>;
+  /** The disk has refused none of what was asked, or taken it since. */
+  areKept(): boolean;
 }
 
 export function followedNotes(engine: Engine, now: () => number): Notes {
@@ -51,6 +53,7 @@ export function followedNotes(engine: Engine, now: () => number): Notes {
     write: (id: string, text: string, changedAt = new Date(now()).toISOString()) =>
       change(id, { id, text, changedAt }),
     remove: (id: string) => change(id, null),
+    areKept: () => unkept.size === 0,
     follow: pages.follow,
     drop() {
       pagesAreGone = true;

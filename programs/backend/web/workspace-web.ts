@@ -15,7 +15,7 @@ import { CONNECTION_ACTS, isConnectionProvider } from '../../shared/connections.
 import { cookieIn } from '../../shared/cookies.ts';
 import { areCopiedFiles } from '../../shared/copy-tickets.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
-import { withFile } from '../../shared/files/file-store.ts';
+import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { isKeptFile } from '../../shared/kept-files.ts';
 import { isNotePlace, isWanted, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { OUTSIDE_ACTS } from '../../shared/outside-documents.ts';
@@ -25,7 +25,6 @@ import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
 import type { FollowedConnections } from '../connections/followed-connections.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
-import type { PageFiles } from '../files/last-draft.ts';
 import type { UnfinishedTasks } from '../files/unfinished-tasks.ts';
 import type { OutsideDocuments } from '../outside/outside-documents.ts';
 import type { CopyTickets } from './copy-tickets.ts';
@@ -36,7 +35,7 @@ export interface WorkspaceWebOptions {
   readonly person: PersonKeeper;
   readonly sessions: Sessions;
   readonly notes: Notes;
-  readonly files: PageFiles;
+  readonly files: FileStore;
   readonly keptFiles: KeptFiles;
   readonly tasks: UnfinishedTasks;
   readonly outside: OutsideDocuments;

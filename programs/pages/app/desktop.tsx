@@ -40,11 +40,10 @@ const desk = openDesk({
 });
 const tabs = kelvora && programTabs(kelvora, desk);
 const rooms = openRooms();
-const { notes, findNotes, kept, tasks, mailboxes, draft, files } = rooms;
-const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, rooms });
+const { notes, findNotes, kept, tasks, mailboxes, files } = rooms;
+const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, notes });
 const { keepDesk } = rememberDesk({ desk, elsewhere, written: lastWritten, files, clock });
 if (elsewhere) void elsewhere.begin();
-else draft.take();
 tellBrokenOff(kept, () => desk.open('files'));
 const downloads =
   kelvora &&

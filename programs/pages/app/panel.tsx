@@ -45,14 +45,11 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   });
   const tabs = programTabs(program, desk, stood?.tabs?.open[0]?.partition);
   const rooms = openRooms();
-  const { notes, draft } = rooms;
   if (stood) lastWritten.bringBack([stood]);
   tellStanding(idOf(stood ?? { room, tabs: null }), desk);
   followTitleBarKeys(desk);
   followEndedPages(tabs);
   const mayClose = guardClose(program, rooms, tabs);
-  const takeDraft = () => room === 'draft' && draft.take();
-  takeDraft();
   desk.onChange(() => {
     if (desk.windows().length === 0) program.close();
   });
@@ -61,13 +58,13 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const content = rooms.content({
     ...{ recorder: remoteRecorder(clock), player: remotePlayer(), downloads },
   });
-  const presented = { ...content, notes: <PresentedNote notes={notes} /> };
+  const presented = { ...content, notes: <PresentedNote notes={rooms.notes} /> };
   document.body.className = `alone ${kind}`;
   render(
     <>
       <PanelBar
         {...{ kind, room, tabs, program }}
-        foldBack={() => void foldBack(program, tabs, rooms, mayClose).then(takeDraft)}
+        foldBack={() => void foldBack(program, tabs, rooms, mayClose)}
       />
       <DeskWindows
         {...{ desk, tabs, downloads }}
@@ -81,12 +78,10 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
 
 /** The window closes at once unless there is something to keep, or to ask about. */
 function guardClose(program: PageBridge, rooms: Rooms, tabs: Tabs): () => Promise<boolean> {
-  const { notes, draft, tasks } = rooms;
-  const isDone = () =>
-    draft.isEmpty() && notes.isKept() && tasks.isDone() && tabs.all().length === 0;
+  const { notes, tasks } = rooms;
+  const isDone = () => notes.isKept() && tasks.isDone() && tabs.all().length === 0;
   const arm = () => program.setDetachedCloseGuard(!isDone());
   // First: the program hears of new work only from windows that are guarded.
-  draft.onChange(arm);
   notes.onChange(arm);
   tasks.onChange(arm);
   // Only the pages themselves know what was written in them.
@@ -117,12 +112,12 @@ function guardClose(program: PageBridge, rooms: Rooms, tabs: Tabs): () => Promis
 async function foldBack(
   program: PageBridge,
   tabs: Tabs,
-  { notes, draft, tasks }: Rooms,
+  { notes, tasks }: Rooms,
   mayClose: () => Promise<boolean>,
 ): Promise<void> {
   // The workspace's page takes back the room, but nothing that still runs in it.
   if (!tasks.isDone() && !(await mayClose())) return;
-  await Promise.all([notes.flush(), draft.letGo()]);
+  await notes.flush();
   // They live on while they change their window.
   const lent = await tabs.lend();
   const sent = lent && sentTabs(lent);

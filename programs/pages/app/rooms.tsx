@@ -1,14 +1,8 @@
 import type { VNode } from 'preact';
-import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
-import { MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { ConnectionsWindow } from './connections/connections-window.tsx';
 import { shownConnections } from './connections/shown-connections.ts';
 import type { Room } from './desk/desk.ts';
-import { tell, tellWhile } from './desk/notices.tsx';
-import { openDraft } from './draft/draft.ts';
-import { DraftWindow } from './draft/draft-window.tsx';
-import { noteParts } from './draft/note-parts.ts';
 import { openArrivals } from './files/arrivals.ts';
 import { copiesToComputer } from './files/copies.ts';
 import type { Downloads } from './files/downloads.ts';
@@ -65,12 +59,6 @@ export function openRooms() {
     unkept: unkeptNotes(sessionStorage),
     clock,
   });
-  const draft = openDraft({
-    storage: sessionStorage,
-    files,
-    notesKept: notes.flush,
-    clock,
-  });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });
   const kept = keptFiles({ files, listed, tasks, clock });
   const arrivals = openArrivals(kept, texts.nameless);
@@ -97,14 +85,6 @@ export function openRooms() {
     copiesToComputer({ program: kelvoraLocal.files, askTickets, tasks, title: texts.files });
   const offers = kelvoraLocal?.offers;
 
-  const keepDraft = singleFlight(async () => {
-    await draft.become(text => {
-      notes.add(...noteParts(text, MAX_NOTE_LENGTH));
-      return tellWhile(texts.keeping, notes.flush());
-    });
-    tell(texts.kept);
-  });
-
   const actsFor = (text: string) => textActs(text, kept);
 
   // What was typed last is kept even when the window closes at once.
@@ -115,11 +95,10 @@ export function openRooms() {
   followNotes(notes);
 
   return Object.freeze({
-    ...{ notes, findNotes, draft, files, kept, tasks, mailboxes },
+    ...{ notes, findNotes, files, kept, tasks, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
     content: ({ recorder, player, downloads }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,
-      draft: <DraftWindow draft={draft} keep={keepDraft} actsFor={actsFor} />,
       files: <FilesWindow files={kept} {...{ arrivals, downloads, copies }} />,
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,

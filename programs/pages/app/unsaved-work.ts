@@ -3,7 +3,6 @@ import type { WorkGuardBridge } from '../../../src/shared/contracts/page-bridge/
 import { type Clock, within } from '../../../src/shared/timers.ts';
 import type { Tabs } from './browser/tabs/tabs.ts';
 import type { Question } from './desk/question.tsx';
-import type { Draft } from './draft/draft.ts';
 import type { NotesDesk } from './notes/notes-desk.ts';
 import type { Recorder } from './recording/recorder.ts';
 import type { KindRule, Tasks } from './tasks.ts';
@@ -13,7 +12,6 @@ export interface UnsavedWorkPorts {
   readonly guard: WorkGuardBridge;
   readonly idleLock: Pick<LocalShellBridge['idleLock'], 'outcome'> | undefined;
   readonly notes: NotesDesk;
-  readonly draft: Draft;
   /** What stands around the work; a window with one room has none. */
   readonly keepDesk?: (() => Promise<void>) | undefined;
   readonly recorder: Pick<Recorder, 'state' | 'stop'>;
@@ -31,16 +29,15 @@ const MOST_SAVING_MS = 40_000;
 const SILENT_MS = 2_000;
 
 /**
- * Before the page goes it keeps what it can, and asks about the rest. A draft is no question: the
- * workspace holds it, and it is there again next time. Answers the same question for whoever closes
- * the window alone.
+ * Before the page goes it keeps what it can, and asks about the rest. Answers the same question for
+ * whoever closes the window alone.
  */
 export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean> {
-  const { guard, notes, draft, recorder, tasks, clock, keepDesk = async () => {} } = ports;
+  const { guard, notes, recorder, tasks, clock, keepDesk = async () => {} } = ports;
 
   /** Each ends when the workspace has it: how long to wait for that, whoever asks must know. */
   async function keepWork() {
-    await Promise.all([notes.flush(), draft.hold(), keepDesk()]);
+    await Promise.all([notes.flush(), keepDesk()]);
     await tasks.settled(isWork);
   }
   async function keepRecording() {
@@ -81,9 +78,6 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
   guard.onWorkGuardCancelled(() => {
     ports.withdrawQuestion();
     ports.tabs.reopenDocuments();
-  });
-  draft.onChange(() => {
-    if (!draft.isEmpty()) guard.notifyWorkDirtied();
   });
   /** Only of what is new: whoever leaves without their last changes is not asked about them again. */
   function tellWhatBegins(onChange: (listener: () => void) => void, isOver: () => boolean) {

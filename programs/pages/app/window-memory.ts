@@ -2,8 +2,8 @@ import { safely } from '../../../src/shared/guarded.ts';
 import { type Guard, parseJson } from '../../../src/shared/strict-read.ts';
 
 /**
- * What a window still knows when its page is loaded anew. Without room for it there, as beside a very
- * long draft, only the page itself does.
+ * What a window still knows when its page is loaded anew. Without room for it there, as beside
+ * very long notes, only the page itself does.
  */
 export function windowMemory<Value>(
   storage: Pick<Storage, 'getItem' | 'setItem'>,

@@ -154,7 +154,7 @@ test('a page that is slow to hear is told only how each note ended', async () =>
 test.each([
   ['PUT', `notes/${randomUUID()}`, '{"text":1}', 400],
   ['PUT', `notes/${randomUUID()}`, '{', 400],
-  ['PUT', `notes/${randomUUID()}`, ' '.repeat(300_000), 413],
+  ['PUT', `notes/${randomUUID()}`, ' '.repeat(700_000), 413],
   ['PUT', 'notes/../person', '{"text":""}', 404],
   ['GET', "notes?id=' OR 1=1", undefined, 400],
   ['POST', 'session', '', 404],

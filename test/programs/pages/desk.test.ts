@@ -24,14 +24,14 @@ it('a room opens once, and all stand there after a reload', () => {
 it('the keys that go through the windows come to each of them, and back', () => {
   const desk = openDesk({ storage: memoryStorage(), size });
   desk.open('files');
-  desk.open('draft');
+  desk.open('radio');
   const seen = (isBackwards: boolean) =>
     [1, 2, 3].map(() => {
       desk.cycle(isBackwards);
       return fromTop(desk)[0];
     });
-  expect(seen(false)).toEqual(['notes', 'files', 'draft']);
-  expect(seen(true)).toEqual(['files', 'notes', 'draft']);
+  expect(seen(false)).toEqual(['notes', 'files', 'radio']);
+  expect(seen(true)).toEqual(['files', 'notes', 'radio']);
 });
 
 it('only what one that fills the desk leaves to be seen is there for the keyboard', () => {

@@ -236,15 +236,6 @@ describe('the notes on the desk', () => {
     }
   });
 
-  test('made of a long text stand in its order, now and when they are read anew', async () => {
-    desk.add('first', 'second', 'third');
-    expect(shown()).toEqual(['first', 'second', 'third', 'one', 'two']);
-    await clock.advance(400);
-    const moments = keep.mock.calls.map(([, , at = '']) => at);
-    expect(moments).toEqual([...moments].sort().reverse());
-    expect(new Set(moments).size).toBe(3);
-  });
-
   test('come back to their place after a deletion while that is offered', async () => {
     desk.remove('b');
     await clock.advance(400);

@@ -79,8 +79,8 @@ it('after a lock all stands on the desk, with its tabs, below what was opened si
   await before.keepDesk();
 
   const after = begin();
-  after.desk.open('draft');
-  await expect.poll(after.rooms).toEqual(['draft', 'files', 'browser', 'notes', 'radio']);
+  after.desk.open('scan');
+  await expect.poll(after.rooms).toEqual(['scan', 'files', 'browser', 'notes', 'radio']);
   expect(after.addresses()).toEqual(['https://a/', 'https://b/', 'https://moved/']);
   expect(after.places.get('notes')).toEqual({ text: 'shopping', at: 12 });
   expect(after.tabs.chosen()?.view.page().address).toBe('https://b/');

@@ -1,5 +1,4 @@
 import { expect, it, vi } from 'vitest';
-import { openDraft } from '../../../programs/pages/app/draft/draft.ts';
 import { type KeptFile, keptFiles } from '../../../programs/pages/app/files/kept-files.ts';
 import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
 import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
@@ -43,13 +42,6 @@ function page(...answers: readonly string[]) {
   };
   const tasks = playedTasks(clock).page().tasks;
   const files = keptFiles({ files: workspaceFiles, listed, tasks, clock });
-  const draft = openDraft({
-    storage: memoryStorage(),
-    files: workspaceFiles,
-    notesKept: notes.flush,
-    clock,
-  });
-  draft.take();
   const asked: string[] = [];
   const dirtied = vi.fn();
   const stopRecording = vi.fn(async () => {});
@@ -67,7 +59,6 @@ function page(...answers: readonly string[]) {
     },
     idleLock: undefined,
     notes,
-    draft,
     recorder: { state: () => ({ is: 'idle' }), stop: stopRecording },
     tasks,
     tabs: { mayClose: async () => true, reopenDocuments: () => {} },
@@ -85,7 +76,6 @@ function page(...answers: readonly string[]) {
     notes,
     files,
     tasks,
-    draft,
     asked,
     dirtied,
     stopRecording,
@@ -93,12 +83,11 @@ function page(...answers: readonly string[]) {
   };
 }
 
-it('a lock waits until notes, drafts and files are kept, and asks nobody', async () => {
-  const { clock, workspace, notes, files, draft, asked, check } = page();
+it('a lock waits until notes and files are kept, and asks nobody', async () => {
+  const { clock, workspace, notes, files, asked, check } = page();
   await clock.advance(0);
   workspace.isAway = true;
-  notes.add();
-  draft.write('half a thought');
+  notes.write(notes.add(), 'half a thought');
   void files.add('one', new Blob(['1']));
   const ended = vi.fn();
   void Promise.resolve(check('unattended')).then(ended);
@@ -112,10 +101,10 @@ it('a lock waits until notes, drafts and files are kept, and asks nobody', async
   expect(asked).toEqual([]);
 });
 
-it('a draft goes into the workspace, and nobody is asked about it', async () => {
-  const { clock, workspace, draft, asked, check } = page();
+it('a note goes into the workspace, and nobody is asked about it', async () => {
+  const { clock, workspace, notes, asked, check } = page();
   await clock.advance(0);
-  draft.write('half a thought');
+  notes.write(notes.add(), 'half a thought');
   const answer = check('interactive');
   await clock.advance(1_000);
   expect(await answer).toBe(true);

@@ -1,5 +1,6 @@
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import {
+  fieldsOf,
   type Guarded,
   isFiniteNumber,
   listOf,
@@ -15,7 +16,6 @@ import { windowMemory } from '../window-memory.ts';
 /** What a window of the page can hold. */
 export const ROOMS = Object.freeze([
   'notes',
-  'draft',
   'browser',
   'files',
   'recording',
@@ -126,9 +126,10 @@ export function openDesk({
     isNew,
     /** What stood on it then lies below whatever has been opened since. */
     bringBack(earlier: unknown) {
-      if (!areDeskWindows(earlier) || earlier.length === 0) return;
+      const known = knownOf(earlier);
+      if (known.length === 0) return;
       const since = windows.filter(({ id }) => id !== begunWith?.id);
-      const fromTop = [...earlier].sort((one, other) => other.level - one.level);
+      const fromTop = [...known].sort((one, other) => other.level - one.level);
       become(fromTop.reduce(withBelow, since));
     },
     windows: () => windows,
@@ -154,6 +155,18 @@ export function openDesk({
       else if (last) bringToFront(last.id);
     },
   });
+}
+
+/** A window that another version knows spoils none of the others. */
+function knownOf(earlier: unknown): readonly DeskWindow[] {
+  if (!Array.isArray(earlier)) return [];
+  return earlier.map(draftAsNotes).filter(isDeskWindow);
+}
+
+/** Long texts once had a room of their own: whoever wrote there goes on in Notes, where they are now. */
+function draftAsNotes(window: unknown): unknown {
+  const { written, ...rest } = fieldsOf(window);
+  return rest.room === 'draft' ? { ...rest, room: 'notes' } : window;
 }
 
 /** Below all others; pages from outside join those in the browser's window. */

@@ -3,7 +3,6 @@ import type { Room } from './desk.ts';
 /** The icon of each, on a square that is 16 units wide. */
 export const DRAWN: Readonly<Record<Room, string>> = {
   notes: 'M3 2.5h10v7l-4 4H3zM9 13.5v-4h4',
-  draft: 'M3 13l.7-3L10.5 3.2l2.3 2.3L6 12.3zM9 4.7L11.3 7',
   browser: 'M8 2a6 6 0 1 1 0 12a6 6 0 1 1 0-12M2 8h12M8 2c-4 4-4 8 0 12M8 2c4 4 4 8 0 12',
   files: 'M2 4h4.5l1.5 1.5h6V13H2z',
   recording: 'M8 2a2 2 0 0 1 2 2v4a2 2 0 0 1-4 0V4a2 2 0 0 1 2-2M4 7.5a4 4 0 0 0 8 0M8 11.5V14',

@@ -26,8 +26,8 @@ export interface DeskPorts {
 export interface NotesDesk {
   view(): DeskView;
   onChange(listener: () => void): () => void;
-  /** New notes before all others, in this order; answers the id of the first. */
-  add(...texts: readonly string[]): string;
+  /** A new note before all others; answers its id. */
+  add(): string;
   write(id: string, text: string): void;
   remove(id: string): void;
   /** The last that was deleted comes back, then the one before it. */
@@ -188,19 +188,13 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
   return Object.freeze({
     view: () => ({ notes, state: stateOf(), deleted: deleted.at(-1)?.note ?? null }),
     onChange: changed.add,
-    add(first = '', ...others: readonly string[]) {
-      const now = clock.now();
-      const added = [first, ...others].map((text, place) => ({
-        id: crypto.randomUUID(),
-        text,
-        changedAt: new Date(now - place).toISOString(),
-      }));
-      notes = [...added, ...notes];
-      for (const { id, text, changedAt } of added) {
-        moments.set(id, changedAt);
-        change(id, text);
-      }
-      return added[0]?.id ?? '';
+    add() {
+      const id = crypto.randomUUID();
+      const changedAt = new Date(clock.now()).toISOString();
+      notes = [{ id, text: '', changedAt }, ...notes];
+      moments.set(id, changedAt);
+      change(id, '');
+      return id;
     },
     write(id: string, text: string) {
       notes = notes.map(note => (note.id === id ? { ...note, text } : note));

@@ -4,8 +4,8 @@ import type { Tabs } from '../browser/tabs/tabs.ts';
 import type { Desk, DeskWindow, Room } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
 import { lastWritten, withWritten } from '../desk/written.ts';
+import type { NotesDesk } from '../notes/notes-desk.ts';
 import { noteInHand } from '../notes/notes-window.tsx';
-import type { Rooms } from '../rooms.tsx';
 import { texts } from '../words.ts';
 import { idOf, panelPath, windowBack } from './panel-places.ts';
 import { followPins } from './pin.tsx';
@@ -15,7 +15,7 @@ export interface ElsewherePorts {
   readonly program: PageBridge;
   readonly desk: Desk;
   readonly tabs: Tabs;
-  readonly rooms: Pick<Rooms, 'notes' | 'draft'>;
+  readonly notes: Pick<NotesDesk, 'flush'>;
 }
 
 export type Elsewhere = ReturnType<typeof roomsElsewhere>;
@@ -30,8 +30,7 @@ interface Out {
  * What of the desk stands in windows of its own. No room stands in two windows at once: the person
  * would write over their own words.
  */
-export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
-  const { notes, draft } = rooms;
+export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
   const changed = listenerList();
   const out = new Map<string, Out>();
   /** For a moment two, when one takes the place of another. */
@@ -46,7 +45,7 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
       const tab = await tabs.sendAway();
       return tab && { ...window, tabs: { open: [tab], chosen: tab.id } };
     }
-    await (window.room === 'draft' ? draft.letGo() : notes.flush());
+    await notes.flush();
     return window;
   }
 
@@ -61,7 +60,6 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
     out.delete(id);
     changed.tell();
     if (stood !== null) putBack(stood);
-    if (id === 'draft') draft.take();
   }
 
   async function move(kind: Out['kind'], window: DeskWindow) {
@@ -95,8 +93,6 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
   });
   program.onDetachedClosed(id => {
     out.delete(id);
-    // Only now nobody writes in it any more.
-    if (id === 'draft') draft.take();
     changed.tell();
   });
   program.onPipClosed(back);
@@ -129,7 +125,6 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
       for (const id of small) out.set(id, { kind: 'small', stood: null });
       followStanding(hearStanding);
       for (const { id, room } of desk.windows()) if (out.has(room)) desk.close(id);
-      if (!out.has('draft')) draft.take();
     },
     holds: (room: Room) => out.has(room),
     /** As they would stand on the desk. */

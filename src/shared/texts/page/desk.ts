@@ -8,7 +8,6 @@ export const DESK_TEXTS = {
     'Open something in the bar above.',
     'افتح شيئًا من الشريط في الأعلى.',
   ),
-  draft: p('טיוטה', 'Draft', 'المسودة'),
   browser: p('דפדפן', 'Browser', 'المتصفح'),
   files: p('קבצים', 'Files', 'الملفات'),
   recording: p('הקלטה', 'Recording', 'التسجيل'),

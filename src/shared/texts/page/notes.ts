@@ -1,6 +1,5 @@
 import { p } from '../text-record.ts';
 
-/** Notes, and the draft that becomes one. */
 export const NOTES_TEXTS = {
   notes: p('פתקים', 'Notes', 'الملاحظات'),
   since: p(
@@ -17,9 +16,9 @@ export const NOTES_TEXTS = {
     'هذه الملاحظة ممتلئة. تابع في ملاحظة جديدة.',
   ),
   tooLongForNote: p(
-    'הטקסט הזה ארוך מדי לפתק אחד, ולכן לא הודבק. בטיוטה אין גבול לאורך.',
-    'This text is too long for one note, so it was not added. A draft can be as long as you like.',
-    'هذا النص أطول من أن تسعه ملاحظة واحدة، لذلك لم يُضف. يمكن أن تكون المسودّة بأي طول.',
+    'הטקסט הזה ארוך מדי לפתק אחד, ולכן לא הודבק. אפשר לחלק אותו לכמה פתקים.',
+    'This text is too long for one note, so it was not added. You can split it into several notes.',
+    'هذا النص أطول من أن تسعه ملاحظة واحدة، لذلك لم يُضف. يمكن تقسيمه على عدة ملاحظات.',
   ),
   nothing: p(
     'עדיין אין כאן כלום. מה שנכתב כאן נשאר במחשב הזה, מוצפן.',
@@ -30,11 +29,4 @@ export const NOTES_TEXTS = {
   deleted: p('הפתק נמחק.', 'The note was deleted.', 'حُذفت الملاحظة.'),
   undo: p('ביטול', 'Undo', 'تراجع'),
   connecting: p('מתחברים…', 'Connecting…', 'جارٍ الاتصال…'),
-  draftIsNoNote: p(
-    'זה הופך לפתק רק כשמבקשים.',
-    'This becomes a note only when you say so.',
-    'لا يصبح هذا ملاحظة إلا عندما تطلب ذلك.',
-  ),
-  keepAsNotes: p('שמירה כ-{count} פתקים', 'Save as {count} notes', 'حفظ في ملاحظات عددها {count}'),
-  keepAsNote: p('שמירה כפתק', 'Save as a note', 'حفظ كملاحظة'),
 };

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { noteParts } from '../../../programs/pages/app/draft/note-parts.ts';
+import { noteParts } from '../../../programs/backend/files/note-parts.ts';
 
 it.each<[string, string, readonly string[]]>([
   ['a short text', 'as it is', ['as it is']],
