@@ -1,6 +1,7 @@
 /**
- * Calls of features that other editions have and this one does not. A page of any edition may make
- * them, and gets the feature's own word for "off".
+ * Calls of features that this edition lacks. The other editions of the program are for workspaces
+ * that an organisation hosts and administers; their pages make the same calls, and get here the
+ * feature's own word for "off".
  */
 export const REFUSED_CHANNELS = Object.freeze({
   vendingStatus: 'gumball:status',

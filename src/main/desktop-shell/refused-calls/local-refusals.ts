@@ -4,7 +4,10 @@ import { safely } from '../../../shared/guarded.ts';
 import { readRecord, text } from '../../../shared/strict-read.ts';
 import type { SiteFilter } from '../../web-safety/site-filter.ts';
 
-/** Why this edition lacks a feature, with the number under which that is agreed. */
+/**
+ * Why this edition lacks a feature. Each difference from the other editions is an exception with a
+ * number, such as "X-02", which the log names too.
+ */
 const EXCEPTION_OF = Object.freeze({
   LOCAL_SIGN_OUT_IS_THE_SHELLS: 'X-02',
   LOCAL_ONE_PERSON_ONE_PIN: 'X-04',

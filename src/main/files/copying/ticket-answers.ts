@@ -2,6 +2,7 @@ import {
   COPY_TICKET_STATUS,
   COPY_TICKET_URL_PREFIX,
 } from '../../../shared/contracts/copy-to-this-computer.ts';
+import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { type RawHeaders, single } from '../../../shared/raw-headers.ts';
 import type { SessionFetch } from '../../local/session/session-fetch.ts';
 import type { FetchTicket } from './ticket-fetches.ts';
@@ -10,7 +11,7 @@ import type { FetchTicket } from './ticket-fetches.ts';
 export function pageSessionTicketFetch(fetch: SessionFetch, now: () => number): FetchTicket {
   return async (url, signal) => {
     if (!url.startsWith(COPY_TICKET_URL_PREFIX)) throw new Error('LOCAL_COPY_ADDRESS_REFUSED');
-    const { status, headers, body, cancel } = await fetch(url, signal);
+    const { status, headers, body, cancel } = await fetch(url.slice(LOCAL_ORIGIN.length), signal);
     if (status >= 300 && status < 400) {
       cancel();
       throw new Error('The answer leads elsewhere.');

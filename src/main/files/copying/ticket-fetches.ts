@@ -84,6 +84,7 @@ export function ticketFetches({ fetchTicket, clock, log }: TicketFetchPorts, sto
         if (limits > COPY_LIMIT_RETRIES_MAX) {
           throw new CopyEnded('interrupted', 'route 26 kept answering 429');
         }
+        // So the log calls the address at which a ticket's file is fetched.
         log(`local-files copy: route 26's limit; waiting (${limits})`);
         const asked = fetched.answer.retryAfterMs ?? 0;
         await pause(Math.min(COPY_LIMIT_WAIT_MAX_MS, Math.max(COPY_LIMIT_WAIT_MIN_MS, asked)));

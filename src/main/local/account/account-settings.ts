@@ -39,6 +39,7 @@ export interface AccountSettings {
   readonly authorizeUrl: string;
   readonly tokenUrl: string;
   readonly timing: AccountTiming;
+  /** The ways in are doors, in the log too: E by email, F by Google or Apple, M by Microsoft. */
   readonly doorF: DoorF;
   readonly doorM: DoorM | null;
 }

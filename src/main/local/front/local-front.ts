@@ -20,7 +20,6 @@ import { type FrontUpstream, frontPrograms } from './front-programs.ts';
 import { type FrontRoute, normalizeRoutes, routeFor } from './front-routes.ts';
 import { createFrontServer } from './front-server.ts';
 import { type FetchedAnswer, type OwnRequest, ownRequests } from './own-requests.ts';
-import { isPlainTarget } from './request-target.ts';
 
 export interface FrontMaterial {
   readonly certificatePem: string;
@@ -168,7 +167,7 @@ export function createLocalFront({
   }
 
   async function fetch(request: OwnRequest): Promise<FetchedAnswer> {
-    const route = isPlainTarget(request.target) && routeFor(routes, request.target);
+    const route = routeFor(routes, request.target);
     const program = route && !locked ? programs.get(route.upstream) : undefined;
     if (!program) throw new Error('No program takes this request now.');
     return own.fetch(program, request);

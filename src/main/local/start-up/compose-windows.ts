@@ -1,3 +1,4 @@
+import type { DesktopWords } from '../../../platform/protocol/records.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
 import type { IdleLockHold } from '../../idle-lock/idle-lock-ports.ts';
@@ -85,23 +86,13 @@ export function composeWindows(
   desktop.presence.on('lock-screen', controller.forgetTypedPin);
 
   let { language } = application.current();
+  setLanguage(language, windowWords(language));
   const draw = (state: ApplicationState) => {
-    setLanguage(state.language, {
-      question: UI.siteWantsLogin[state.language],
-      name: UI.userName[state.language],
-      password: UI.password[state.language],
-      stay: UI.pageAsksToStay[state.language],
-      leave: UI.leavePage[state.language],
-      stayHere: UI.stayOnPage[state.language],
-      downloads: UI.pageDownloadsMore[state.language],
-      files: UI.filesOfWantedKinds[state.language],
-      fullScreen: UI.pageFillsScreen[state.language],
-      back: UI.backFromFullScreen[state.language],
-    });
-    controller.render(state);
-    fullScreen.follow(controller.currentView());
     const isNew = state.language !== language;
     language = state.language;
+    if (isNew) setLanguage(language, windowWords(language));
+    controller.render(state);
+    fullScreen.follow(controller.currentView());
     if (isNew) void shell.followLanguage();
   };
   application.onState(draw);
@@ -122,6 +113,22 @@ export function composeWindows(
     },
   });
   return controller;
+}
+
+/** What the program that shows the windows says by itself. */
+function windowWords(language: ApplicationState['language']): DesktopWords {
+  return {
+    question: UI.siteWantsLogin[language],
+    name: UI.userName[language],
+    password: UI.password[language],
+    stay: UI.pageAsksToStay[language],
+    leave: UI.leavePage[language],
+    stayHere: UI.stayOnPage[language],
+    downloads: UI.pageDownloadsMore[language],
+    files: UI.filesOfWantedKinds[language],
+    fullScreen: UI.pageFillsScreen[language],
+    back: UI.backFromFullScreen[language],
+  };
 }
 
 /** A lock took the recording's window away, so the next unlock tells how it ended. */
