@@ -26,7 +26,7 @@ for name in (
     os.environ.pop(name, None)
 
 import wire
-from limits.processes import keep_large_apart
+from limits.processes import keep_large_apart, lacks_shared_memory
 from qt import QtCore, QtGui, QtWidgets
 from questions import alerts
 from sessions import schemes
@@ -104,6 +104,8 @@ def set_engine_switches(switches):
     words.append("--disable-features=FedCm")
     if hasattr(os, "getuid") and os.getuid() == 0:
         words.append("--no-sandbox")  # It cannot run as root.
+    if lacks_shared_memory():
+        words.append("--disable-dev-shm-usage")  # It takes files in the temporary folder.
     os.environ["QTWEBENGINE_CHROMIUM_FLAGS"] = " ".join(words)
 
 

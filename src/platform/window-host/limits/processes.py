@@ -85,6 +85,17 @@ def most_files():
     return min(MOST_FILES, whole_memory() // 4 // FILE)
 
 
+def lacks_shared_memory():
+    """As in many containers: pages would fall there, or never load."""
+    if sys.platform != "linux":
+        return False
+    try:
+        whole = os.statvfs("/dev/shm")
+    except OSError:
+        return True
+    return whole.f_frsize * whole.f_blocks < most_files() * FILE
+
+
 def own_memory():
     """What this process takes; 0 where it is not known."""
     if sys.platform != "linux":
