@@ -40,7 +40,7 @@ const COPIED = {
 };
 
 /** What a release is built with; any other build takes the program's development values. */
-const RELEASE = {
+export const RELEASE = {
   version: JSON.parse(readFileSync(join(ROOT, 'package.json'), 'utf8')).version,
   madeAt: new Date().toISOString().replace(/\.\d+/, ''),
   packaged: true,
@@ -56,7 +56,7 @@ const RELEASE = {
 };
 
 /** The second values of the maker's clients at Google, which no source may hold. */
-const GOOGLE_CLIENTS = process.env.KELVORA_GOOGLE_CLIENTS;
+export const GOOGLE_CLIENTS = process.env.KELVORA_GOOGLE_CLIENTS;
 
 const BUNDLE = { absWorkingDir: ROOT, bundle: true, sourcemap: true, logLevel: 'warning' };
 const NODE = { platform: 'node', format: 'esm', target: 'node20', packages: 'external' };
@@ -67,8 +67,6 @@ export const NODE_BUNDLE = { ...BUNDLE, ...NODE };
  * A release runs wherever its folder lies, without this project: what it needs of packages lies in it.
  */
 export async function build({ folder = BUILD, release = false } = {}) {
-  if (release && RELEASE.updates) await checkUpdateValues(RELEASE.updates);
-  if (release) await checkGoogleClients();
   await rm(folder, { recursive: true, force: true });
   const define = values => (release ? { KELVORA_BUILD: JSON.stringify(values) } : {});
   const shared = {
@@ -123,39 +121,6 @@ export async function buildServices() {
 
 /** The services are built last. */
 export const isBuilt = () => existsSync(SERVICES);
-
-/** The program's own readers judge what a release is given: it would say nowhere what it refuses. */
-async function readerIn(file) {
-  const options = { entryPoints: [file], sourcemap: false, write: false };
-  const { outputFiles } = await bundle({ ...NODE_BUNDLE, ...options });
-  return import(`data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`);
-}
-
-async function checkUpdateValues(values) {
-  const { readLocalUpdateBuild } = await readerIn('src/main/local/updates/feed/update-build.ts');
-  const { on, code, detail } = readLocalUpdateBuild(values);
-  if (code === 'off') console.log('This release never updates itself.');
-  else if (!on)
-    throw new Error(`The program would refuse its update values: ${code} ${detail ?? ''}`);
-}
-
-async function checkGoogleClients() {
-  const ids = await readerIn('src/shared/build-values.ts');
-  const clients = { mailboxes: ids.GOOGLE_MAIL_CLIENT_ID, drives: ids.GOOGLE_DRIVE_CLIENT_ID };
-  const { readGoogleClients } = await readerIn(
-    'src/main/local/connections/providers/google-clients-file.ts',
-  );
-  const values = GOOGLE_CLIENTS
-    ? readGoogleClients(readFileSync(GOOGLE_CLIENTS), new Set(Object.values(clients)))
-    : new Map();
-  if (!values) throw new Error(`The program would refuse its Google clients: ${GOOGLE_CLIENTS}`);
-  const left = Object.keys(clients).filter(name => !values.has(clients[name]));
-  if (left.length === 0) return;
-  const without = left.join(' and no Google ');
-  console.log(
-    `This release connects no Google ${without}: see KELVORA_GOOGLE_CLIENTS in README.md.`,
-  );
-}
 
 function entries(outputs) {
   return Object.entries(outputs).map(([from, to]) => ({ in: from, out: to }));

@@ -71,12 +71,18 @@ test('a release is built only with values that it would take itself', async () =
   await createFeedFolder(folder, 'open', 'https://updates.kelvora.example');
   const updates = join(folder, 'build-values.json');
   const google = join(folder, 'google.json');
-  const release = () =>
+  const release = (KELVORA_ACCOUNT_SERVICE?: string) =>
     execFileSync(process.execPath, ['scripts/package.mjs', program], {
-      env: { ...process.env, KELVORA_UPDATES: updates, KELVORA_GOOGLE_CLIENTS: google },
+      env: {
+        ...process.env,
+        KELVORA_ACCOUNT_SERVICE,
+        KELVORA_UPDATES: updates,
+        KELVORA_GOOGLE_CLIENTS: google,
+      },
       stdio: 'pipe',
       encoding: 'utf8',
     });
+  expect(() => release('http://127.0.0.1:20000')).toThrow('would refuse its account service');
   expect(release).toThrow('LOCAL_UPDATE_BUILD_INVALID download-page');
   const made = JSON.parse(readFileSync(updates, 'utf8'));
   const filledIn = {
@@ -96,6 +102,8 @@ test('a release is built only with values that it would take itself', async () =
   expect(release).toThrow('would refuse its Google clients');
   writeFileSync(updates, JSON.stringify(filledIn));
   writeFileSync(google, values(GOOGLE_MAIL_CLIENT_ID));
-  expect(release()).toContain('connects no Google drives');
+  const said = release();
+  expect(said).toContain('does not open, for it has no account service');
+  expect(said).toContain('connects no Google drives');
   expect(readFileSync(join(program, 'local/google-clients.json'))).toEqual(readFileSync(google));
 });
