@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { build as bundle, stop } from 'esbuild';
 import { addPackages, writePackageManifest } from './package-folder.mjs';
 import { ROOT } from './run.mjs';
@@ -38,6 +38,9 @@ const COPIED = {
   'resources/icons': 'icons',
   'resources/offline.html': 'offline.html',
 };
+
+/** Python leaves its own builds beside what it runs from here, with this computer's paths in them. */
+const COPYING = { recursive: true, filter: from => basename(from) !== '__pycache__' };
 
 /** What a release is built with; any other build takes the program's development values. */
 export const RELEASE = {
@@ -85,7 +88,7 @@ export async function build({ folder = BUILD, release = false } = {}) {
     // The oldest browser engine that shows the windows.
     bundle({ ...shared, entryPoints: entries(FOR_PAGES), format: 'iife', target: 'chrome102' }),
     ...Object.entries(COPIED).flatMap(([from, places]) =>
-      [places].flat().map(to => cp(join(ROOT, from), join(folder, to), { recursive: true })),
+      [places].flat().map(to => cp(join(ROOT, from), join(folder, to), COPYING)),
     ),
     release && GOOGLE_CLIENTS && cp(GOOGLE_CLIENTS, join(local, 'google-clients.json')),
   ]);
