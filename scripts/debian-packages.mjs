@@ -38,6 +38,7 @@ export const TESTS = [
 ];
 
 const APT = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-o', 'DPkg::Lock::Timeout=300'];
+const INSTALL = ['install', '-y', '--no-install-recommends'];
 const LISTS = '/var/lib/apt/lists';
 
 /**
@@ -51,24 +52,29 @@ export function installDebianPackages(needs) {
     .map(need => need.oneOf ?? [[need]])
     .filter(choices => !choices.some(names => names.every(name => installed.has(name))));
   if (missing.length === 0) return [];
-  const asRoot = rootCommand();
   let { found, leftOut } = lookUp(missing);
-  if (asRoot !== null && (found.length > 0 || !hasLists())) {
+  if (found.length > 0 || !hasLists()) {
+    const asRoot = rootCommand() ?? endWithCommands(found);
     run(...asRoot, ...APT, '-qq', 'update');
     ({ found, leftOut } = lookUp(missing));
+    if (found.length > 0) {
+      console.log(`Installing Debian packages: ${found.join(' ')}`);
+      run(...asRoot, ...APT, '-qq', ...INSTALL, ...found);
+    }
   }
   if (leftOut.length > 0) console.log(`Left out, for this system has no ${leftOut.join(', ')}`);
-  if (found.length === 0) return leftOut;
-  const install = ['install', '-y', '--no-install-recommends', ...found];
-  if (asRoot === null) {
-    console.error(
-      `Missing Debian packages. Install them with:\n  sudo apt-get ${install.join(' ')}`,
-    );
-    process.exit(1);
-  }
-  console.log(`Installing Debian packages: ${found.join(' ')}`);
-  run(...asRoot, ...APT, '-qq', ...install);
   return leftOut;
+}
+
+/** Which packages a system has is known only after its first update. */
+function endWithCommands(found) {
+  const install = ['sudo', 'apt-get', ...INSTALL, ...found].join(' ');
+  console.error(
+    hasLists()
+      ? `Debian packages are missing. Install them:\n  sudo apt-get update\n  ${install}`
+      : 'Debian packages are missing. To learn which, try again after:\n  sudo apt-get update',
+  );
+  process.exit(1);
 }
 
 function installedPackages() {
@@ -94,11 +100,12 @@ function offeredAmong(names) {
   return new Set(Array.from(found, ([, name]) => name));
 }
 
-/** A new system knows of no packages before its first update. */
 const hasLists = () => readdirSync(LISTS).some(file => file.includes('_Packages'));
 
-/** The words before a command that make it run as root, or null where it may not. */
+/** The words before a command that make it run as root, or null where nobody can give the password. */
 function rootCommand() {
   if (process.getuid() === 0) return [];
-  return spawnSync('sudo', ['-n', 'true']).status === 0 ? ['sudo', '-n'] : null;
+  const ask = ['-p', 'Debian packages are missing. Password of %p to install them: '];
+  const [how, stdio] = process.stdin.isTTY ? [ask, 'inherit'] : [['-n'], 'ignore'];
+  return spawnSync('sudo', [...how, 'true'], { stdio }).status === 0 ? ['sudo'] : null;
 }
