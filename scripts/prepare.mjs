@@ -26,7 +26,7 @@ export async function prepare(debianPackages) {
 /** The database's compiler gives its folder's path to a shell, which must find no signs of its own there. */
 function installNodePackages() {
   const install = ['npm', 'ci', '--no-audit', '--no-fund'];
-  if (process.platform === 'win32' || !/["$&'();<>`|\\]/.test(ROOT)) {
+  if (process.platform === 'win32' || !/[\s"$&'();<>`|\\]/.test(ROOT)) {
     run(...install);
     return;
   }
