@@ -24,6 +24,8 @@ export async function developmentRun({ hasScreen, playsWeb }) {
   if (services === null) {
     console.log('Another run of this profile has its account service already: it comes forward.');
     if (existsSync(picture)) console.log(`What it shows: ${picture}`);
+    if (playsWeb)
+      console.log('It finds start.example only if it began with "web" itself: else quit it first.');
     return { args: [configOption(profile)], environment: {}, picture: null, async close() {} };
   }
   rmSync(picture, { force: true });
