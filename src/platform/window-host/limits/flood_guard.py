@@ -6,10 +6,9 @@ for every permission that a page has asked about.
 """
 
 import itertools
-import signal
 import time
 
-from limits.processes import most_memory, own_memory, send_signal, work_of
+from limits.processes import let_go_on, let_rest, most_memory, own_memory, work_of
 from pages.page import pages
 from qt import QtCore, QtNetwork, QtWebEngineCore
 
@@ -89,7 +88,7 @@ class FloodGuard(QtCore.QObject):
     def go_on(self):
         process, self.resting = self.resting, None
         if process is not None:
-            send_signal(process, signal.SIGCONT)
+            let_go_on(process)
 
     def _set_pace(self, ms):
         if self.beats.interval() != ms:  # It would begin anew, and in a flood never end.
@@ -151,9 +150,9 @@ class FloodGuard(QtCore.QObject):
 
     def _let_rest(self):
         busiest = self._busiest()
-        if self.resting is None and busiest is not None and hasattr(signal, "SIGSTOP"):
+        if self.resting is None and busiest is not None:
             process = busiest.renderProcessPid()
-            if send_signal(process, signal.SIGSTOP):
+            if let_rest(process):
                 self.resting = process
 
     def _end_busiest(self):

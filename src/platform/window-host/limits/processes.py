@@ -2,7 +2,6 @@
 
 import ctypes
 import os
-import signal
 import sys
 import threading
 
@@ -18,59 +17,41 @@ MOST_MEMORY = 4 * 2**30
 # all programs share: the engine ends where nothing is left of it.
 MOST_FILES = 2048
 FILE = 2 * 2**20
-KILL = getattr(signal, "SIGKILL", signal.SIGTERM)
+
+
+def ask_of(process, ask, gone=None):
+    """What it answers to `ask`; `gone`: it has gone, or there was none."""
+    import psutil  # Takes its time, and is first asked for a page from outside.
+
+    if process <= 0:
+        return gone
+    try:
+        return ask(psutil.Process(process))
+    except psutil.NoSuchProcess:
+        return gone
 
 
 def work_of(process):
-    """How long it has had a processor, in the system's own measure; 0 for one that is gone."""
-    if sys.platform == "win32":
-        return work_on_windows(process)
-    if sys.platform == "darwin":
-        # An identifier in two numbers, then the time in the program and that in the system.
-        facts = (ctypes.c_uint64 * 64)()
-        ctypes.CDLL("/usr/lib/libSystem.B.dylib").proc_pid_rusage(process, 0, facts)
-        return facts[2] + facts[3]
-    facts = facts_of(process)
-    return int(facts[11]) + int(facts[12]) if facts else 0
-
-
-def facts_of(process):
-    """As Linux tells them, from its state on; None for one that is gone."""
-    try:
-        with open(f"/proc/{process}/stat", "rb") as file:
-            # The name before it may have spaces.
-            return file.read().rpartition(b")")[2].split()
-    except OSError:
-        return None
+    """How many seconds it has had a processor."""
+    return ask_of(process, lambda known: sum(known.cpu_times()[:2]), gone=0)
 
 
 def beginning_of(process):
-    """Another process may have its number later, but not this too. None where it is not known."""
-    facts = facts_of(process) if sys.platform == "linux" else None
-    return facts and facts[19]
+    """Another process may have its number later, but not this too."""
+    return ask_of(process, lambda known: known.create_time())
 
 
-def work_on_windows(process):
-    kernel, pointer = ctypes.windll.kernel32, ctypes.c_void_p
-    kernel.OpenProcess.restype = pointer
-    limited_question = 0x1000
-    handle = pointer(kernel.OpenProcess(limited_question, False, process))
-    times = [ctypes.c_uint64() for _ in range(4)]
-    kernel.GetProcessTimes(handle, *map(ctypes.byref, times))
-    kernel.CloseHandle(handle)
-    _began, _ended, in_system, in_program = times
-    return in_system.value + in_program.value
+def end_process(process):
+    ask_of(process, lambda known: known.kill())
 
 
-def send_signal(process, which):
-    """False: it has gone, or there was none."""
-    if process <= 0:  # It would mean this one and all that it started.
-        return False
-    try:
-        os.kill(process, which)
-    except ProcessLookupError:
-        return False
-    return True
+def let_rest(process):
+    """False: it has gone."""
+    return ask_of(process, lambda known: known.suspend() is None, gone=False)
+
+
+def let_go_on(process):
+    ask_of(process, lambda known: known.resume())
 
 
 def whole_memory():
@@ -106,19 +87,19 @@ def own_memory():
 
 def bound_memory(process):
     """On Windows the engine does it itself, and macOS has no way."""
-    if sys.platform != "linux" or process <= 0:
-        return
+    if sys.platform == "linux":
+        ask_of(process, bound_on_linux)
+
+
+def bound_on_linux(process):
     import resource
 
     bounds = {resource.RLIMIT_DATA: most_memory(), resource.RLIMIT_NOFILE: most_files()}
-    try:
-        for what, most in bounds.items():
-            _, allowed = resource.prlimit(process, what)
-            # Nobody but the system's own user may raise it again.
-            if allowed == resource.RLIM_INFINITY or allowed > most:
-                resource.prlimit(process, what, (most, most))
-    except ProcessLookupError:
-        pass  # It was quicker.
+    for what, most in bounds.items():
+        _, allowed = process.rlimit(what)
+        # Nobody but the system's own user may raise it again.
+        if allowed == resource.RLIM_INFINITY or allowed > most:
+            process.rlimit(what, (most, most))
 
 
 def keep_large_apart():

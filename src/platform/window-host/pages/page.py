@@ -4,7 +4,7 @@ from addresses import host_of, origin_of, text_of
 from files.choosing import choose_files
 from files.page_printing import PagePrinting
 from limits.allowances import LONGEST_ADDRESS, Allowance, is_too_long
-from limits.processes import KILL, beginning_of, bound_memory, give_back_memory, send_signal
+from limits.processes import beginning_of, bound_memory, end_process, give_back_memory
 from limits.pulse import Pulse
 from pages.bridge import Bridge
 from pages.clipboard import PageClipboard
@@ -40,6 +40,8 @@ BLOCKED, DENIED = -20, -10
 # The engine's word for a load that ended with the document's place. It comes late: the next has begun.
 DISCARDED = "Discarded"
 
+# The code of a process that was ended, as most systems have it.
+KILLED = 9
 REASONS = {
     Termination.NormalTerminationStatus: "clean-exit",
     Termination.KilledTerminationStatus: "killed",
@@ -141,7 +143,7 @@ class Page(WebPage):
     def end_process(self):
         process = self.renderProcessPid()
         self.is_ending |= process > 0
-        send_signal(process, KILL)
+        end_process(process)
 
     def fall(self):
         """With its process goes what the engine has still to hear of it. It can load again."""
@@ -150,7 +152,7 @@ class Page(WebPage):
         self.setVisible(False)  # Else the engine keeps it.
         self.setLifecycleState(WebPage.LifecycleState.Discarded)
         give_back_memory()
-        self._gone(Termination.KilledTerminationStatus, int(KILL))
+        self._gone(Termination.KilledTerminationStatus, KILLED)
         self.loading, self.has_fallen, self.sent_to[True] = None, True, ""
 
     def is_leaving_document(self):

@@ -7,7 +7,7 @@ import time
 
 from files.downloads import take_download
 from files.wanted_files import WantedFiles
-from limits.processes import KILL, beginning_of, send_signal
+from limits.processes import beginning_of, end_process
 from pages import kept_histories
 from qt import QtCore, QtWebEngineCore
 from sessions.cookies import Cookies
@@ -122,7 +122,7 @@ class Session:
         for process in self.processes.keys() - used:
             beginning = self.processes.pop(process)
             if beginning is not None and beginning == beginning_of(process):
-                send_signal(process, KILL)
+                end_process(process)
 
     def clear(self):
         """The engine itself clears little more than cookies; all else goes with the profile.
