@@ -10,8 +10,6 @@ import { type ProgramStart, readStartMessage, type StartForm } from './start-mes
 /** A program that serves. */
 export interface RunningProgram {
   readonly port: number;
-  /** False when the program knows that it cannot do its work; the main side then restarts it. */
-  healthy?(): boolean;
   close(): void | Promise<void>;
 }
 
@@ -66,7 +64,7 @@ export function runLocalProgram<Secret extends string, Setting extends string, P
       started = true;
       void start(message);
     } else if (message.type === MESSAGE.health) {
-      port.post({ type: MESSAGE.health, id: message.id, ok: running?.healthy?.() ?? true });
+      port.post({ type: MESSAGE.health, id: message.id, ok: true });
     } else if (message.type === MESSAGE.stop) stop();
   });
   port.onGone(stop);

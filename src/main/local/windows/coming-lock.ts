@@ -1,7 +1,5 @@
 import type { ApplicationState } from '../application/application-state.ts';
 
-export type ComingLock = ReturnType<typeof comingLock>;
-
 /**
  * The workspace is out of sight, and its pages keep their work before it is locked. Nobody who has
  * their PIN in the fingers waits for that: the card stands there already, and what it takes waits.

@@ -144,8 +144,6 @@ export function computer({ record = accountRecord() as AccountRecord | null } = 
   };
 }
 
-export type Computer = ReturnType<typeof computer>;
-
 export const DEVICE_KEY = {
   publicJwk: { kty: 'EC', crv: 'P-256', x: '', y: '' },
   thumbprint: '',
