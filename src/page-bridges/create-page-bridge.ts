@@ -1,24 +1,25 @@
 import { BUILD_VALUES } from '../shared/build-values.ts';
 import type { PageBridge } from '../shared/contracts/page-bridge/page-bridge.ts';
+import {
+  appearance,
+  autoStart,
+  clipboard,
+  doNotDisturb,
+  media,
+  notifications,
+  power,
+  spelling,
+  system,
+  updates,
+} from '../shared/contracts/page-bridge/service-families.ts';
 import { APP_IDENTITY_CHANNELS } from '../shared/contracts/shell-service-channels.ts';
+import { bridgeOf } from './bridge-of.ts';
 import {
   createFilesBridge,
   createPrintBridge,
   createScannerBridge,
 } from './families/file-families.ts';
 import { createRadioBridge } from './families/radio.ts';
-import {
-  createAppearanceBridge,
-  createAutoStartBridge,
-  createClipboardBridge,
-  createDndBridge,
-  createMediaBridge,
-  createNotificationsBridge,
-  createPowerBridge,
-  createSpellcheckBridge,
-  createSystemBridge,
-  createUpdatesBridge,
-} from './families/service-families.ts';
 import { createNavigationBridge, createShellBridge } from './families/shell-families.ts';
 import {
   createDetachedBridge,
@@ -39,29 +40,29 @@ export function createPageBridge(main: MainSide, platform: NodeJS.Platform): Pag
     version: BUILD_VALUES.version,
     appName: readText(main, APP_IDENTITY_CHANNELS.installedName) ?? undefined,
     deepLinkScheme: readText(main, APP_IDENTITY_CHANNELS.deepLinkScheme),
-    ...createNotificationsBridge(main),
+    ...bridgeOf(notifications, main),
     ...createNavigationBridge(main),
     ...createWindowControlsBridge(main),
     ...createFilesBridge(main),
-    ...createSystemBridge(main),
-    ...createAppearanceBridge(main),
-    ...createClipboardBridge(main),
-    ...createSpellcheckBridge(main),
-    ...createUpdatesBridge(main),
-    ...createPowerBridge(main),
+    ...bridgeOf(system, main),
+    ...bridgeOf(appearance, main),
+    ...bridgeOf(clipboard, main),
+    ...bridgeOf(spelling, main),
+    ...bridgeOf(updates, main),
+    ...bridgeOf(power, main),
     ...createPrintBridge(main),
     ...createScannerBridge(main),
-    ...createDndBridge(main),
+    ...bridgeOf(doNotDisturb, main),
     ...createPipBridge(main),
     ...createDetachedBridge(main),
     ...createPresentationBridge(main),
-    ...createAutoStartBridge(main),
+    ...bridgeOf(autoStart, main),
     ...createShellBridge(main),
     ...workGuard,
     ...createDisplayScaleBridge(main),
     ...createDisplayMediaPickerBridge(main),
-    ...createMediaBridge(main),
-    ...createRadioBridge(main),
+    media: bridgeOf(media, main),
+    radio: createRadioBridge(main),
   };
 }
 

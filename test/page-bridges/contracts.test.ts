@@ -79,13 +79,13 @@ it.each([
   [undefined, UNAVAILABLE],
 ])('reads the answer %j to a search for stations as %j', async (answer, result) => {
   const { main } = playedDoor(() => answer);
-  expect(await createRadioBridge(main).radio.searchStations({ name: 'one' })).toEqual(result);
+  expect(await createRadioBridge(main).searchStations({ name: 'one' })).toEqual(result);
 });
 
 it('gives a page at most a hundred stations, and never where they stream from', async () => {
   const stations = Array.from({ length: 150 }, (_, at) => (at % 50 === 7 ? null : STATION));
   const { main } = playedDoor(() => ({ ok: true, stations }));
-  const result = await createRadioBridge(main).radio.searchStations();
+  const result = await createRadioBridge(main).searchStations();
   expect(result).toMatchObject({ ok: true, stations: Array(98).fill({ id: 's1', name: 'One' }) });
   expect(JSON.stringify(result)).not.toContain('stream');
 });
@@ -93,7 +93,7 @@ it('gives a page at most a hundred stations, and never where they stream from', 
 it('tells a page what a station plays only for a true token', () => {
   const { main, tell } = playedDoor();
   const hear = vi.fn();
-  createRadioBridge(main).radio.onNowPlaying(hear);
+  createRadioBridge(main).onNowPlaying(hear);
   const token = 'a_-'.padEnd(43, '9');
   for (const news of [{ token, title: 5 }, { token: token.slice(1), title: 'Song' }, null]) {
     tell('radio:now-playing', news);

@@ -6,6 +6,7 @@ import {
 } from '../../src/main/page-gate/doors/page-desktop.ts';
 import { createPageGate } from '../../src/main/page-gate/page-gate.ts';
 import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
+import type { ChannelEvent } from '../../src/platform/channels.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
 import { shellLanguageFrom } from '../../src/shared/texts/shell-language.ts';
 import { SHIPPED } from './shipped.ts';
@@ -28,6 +29,7 @@ export function testPageDesktop(
   const pageDesktop = createPageDesktop({
     desktop,
     gate,
+    callers: { workspace: isTop, panels: isTop },
     pageSession,
     language: () => shellLanguageFrom(desktop.application.languages()),
     pageBridgeScript: join(SHIPPED, 'page-bridge.js'),
@@ -49,6 +51,8 @@ export function testPageDesktop(
     setEpoch,
   };
 }
+
+const isTop = ({ senderFrame }: ChannelEvent) => senderFrame.top;
 
 /** The gate of a workspace that is open. */
 export function openGate() {

@@ -3,6 +3,7 @@ import { createMainWindowLook } from '../../src/main/main-window/main-window-loo
 import type { PageModuleGround } from '../../src/main/page-gate/page-modules.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import type { ChannelEvent } from '../../src/platform/channels.ts';
+import type { Window } from '../../src/platform/windows.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { testDesktop } from './desktop.ts';
 import { testPageDesktop } from './page-desktop.ts';
@@ -19,16 +20,18 @@ export async function pageGround({ clock, platform }: GroundOptions = {}) {
   const { host } = made;
   const application = { ...made.desktop.application, ...(platform && { platform }) };
   const desktop = { ...made.desktop, application };
-  const { pageDesktop, gate, pageSession, log, setEpoch } = testPageDesktop(desktop);
+  const isFromMain = ({ sender, senderFrame }: ChannelEvent) =>
+    sender === main.page && senderFrame.top;
+  const { pageDesktop, gate, pageSession, log, setEpoch } = testPageDesktop(desktop, {
+    callers: { workspace: isFromMain, panels: isFromMain },
+  });
   const workspacePage = createMainWindowMaker({
     desktop: pageDesktop,
     look: createMainWindowLook(pageDesktop),
     pageSession,
   });
-  const main = workspacePage.create();
+  const main: Window = workspacePage.create();
   await new Promise<void>(resolve => main.page.on('did-finish-load', resolve));
-  const isFromMain = ({ sender, senderFrame }: ChannelEvent) =>
-    sender === main.page && senderFrame.top;
   const ground: PageModuleGround = {
     desktop: pageDesktop,
     gate,

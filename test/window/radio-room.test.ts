@@ -6,9 +6,9 @@ import { guardedWindows } from '../../src/main/page-windows/guarded-windows.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { radio } from '../../src/shared/contracts/page-bridge/service-families.ts';
 import { RADIO_SCHEME } from '../../src/shared/contracts/private-schemes.ts';
 import { RADIO_STREAM_PATH, RADIO_STREAM_URL_PREFIX } from '../../src/shared/contracts/radio.ts';
-import { RADIO_CHANNELS } from '../../src/shared/contracts/shell-service-channels.ts';
 import { TONE } from '../support/played-stations.ts';
 import { radioStation } from '../support/radio-station.ts';
 import { workspacePage } from './workspace-page.ts';
@@ -38,16 +38,16 @@ const { main, desktop, press } = await workspacePage(
       pageSession.setSchemeHandler(RADIO_SCHEME, ({ url }) => ({
         redirect: url.replace(RADIO_STREAM_URL_PREFIX, LOCAL_ORIGIN + RADIO_STREAM_PATH),
       }));
-      channels.handle(RADIO_CHANNELS.searchStations, () => ({
+      channels.answer(radio.searchStations, () => ({
         ok: true,
         stations: [station(1, 'One'), station(2, 'Two')],
       }));
-      channels.handle(RADIO_CHANNELS.tune, () => {
+      channels.answer(radio.tune, () => {
         tuned += 1;
         const token = tokenOf(tuned);
         return { ok: true, token, streamUrl: RADIO_STREAM_URL_PREFIX + token };
       });
-      channels.handle(RADIO_CHANNELS.stop, (_, token) => void stopped.push(token));
+      channels.answer(radio.stop, (_, token) => void stopped.push(token));
       return { name: 'played radio' };
     },
   ],
@@ -76,7 +76,7 @@ test('the music goes along to a window of its own, and comes back from there', a
   await expect.poll(stations).toBe(2);
   await press('.radio-room li button');
   await expect.poll(page.isAudible).toBe(true);
-  page.send(RADIO_CHANNELS.nowPlaying, { token: tokenOf(1), title: 'A tone' });
+  page.send(radio.onNowPlaying.channel, { token: tokenOf(1), title: 'A tone' });
   await expect.poll(() => shown(page)).toBe('One\nA tone');
 
   await press('.radio .elsewhere button');

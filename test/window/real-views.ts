@@ -85,9 +85,13 @@ export async function realViews({
     const pageSession = desktop.sessions.fromPartition('workspace');
     pageSession.setCertificateJudge(() => 0);
     const folder = desktop.application.folder('userData');
+    const isOwnPage = ({ senderFrame }: ChannelEvent) =>
+      senderFrame.top && senderFrame.origin === LOCAL_ORIGIN;
+    const isFromMain = (event: ChannelEvent) => event.sender === main().page && isOwnPage(event);
     const pageDesktop = createPageDesktop({
       desktop,
       gate,
+      callers: { workspace: isFromMain, panels: isOwnPage },
       pageSession,
       language: () => 'en',
       pageBridgeScript: bridgeScript,
@@ -115,8 +119,6 @@ export async function realViews({
       setCallAttention: () => {},
       onBeforeMainWindowRebuild: listener => main().page.on('did-start-navigation', listener),
     };
-    const isFromMain = ({ sender, senderFrame }: ChannelEvent) =>
-      sender === main().page && senderFrame.top && senderFrame.origin === LOCAL_ORIGIN;
     const ground: PageModuleGround = {
       ...{ desktop: pageDesktop, gate, pageSession, siteFilter, clock: systemClock },
       log: () => {},

@@ -1,9 +1,9 @@
-import type { PowerBridge } from '../../../src/shared/contracts/page-bridge/service-families.ts';
+import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { Elsewhere } from './panels/elsewhere.ts';
 import type { Recorder } from './recording/recorder.ts';
 
 export interface DisplayAwakePorts {
-  readonly program: PowerBridge;
+  readonly program: Pick<PageBridge, 'preventSleep' | 'allowSleep'>;
   readonly recorder: Pick<Recorder, 'state' | 'onChange'>;
   readonly elsewhere: Pick<Elsewhere, 'isPresenting' | 'onChange'>;
 }

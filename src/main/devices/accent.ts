@@ -1,4 +1,4 @@
-import { APPEARANCE_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
+import { appearance } from '../../shared/contracts/page-bridge/service-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { settledStep } from '../../shared/timers.ts';
 import { tellPageNow } from '../main-window/workspace-page.ts';
@@ -16,10 +16,10 @@ export function registerAccentIpc({
 }: PageModuleGround): PageModule {
   const { platform } = application;
   const read = () => getAccentHex(platform, accent.colour);
-  const tell = () => tellPageNow(workspacePage, APPEARANCE_CHANNELS.accentChanged, read());
+  const tell = () => tellPageNow(workspacePage, appearance.onAccentChange, read());
   const telling = settledStep(clock, MAC_ACCENT_READ_DELAY_MS, tell);
 
-  channels.handle(APPEARANCE_CHANNELS.readAccent, read);
+  channels.answer(appearance.getAccent, read);
   accent.on('changed', () => (platform === 'darwin' ? telling.later() : tell()));
   return Object.freeze<PageModule>({ name: 'accent colour', dispose: telling.cancel });
 }

@@ -1,4 +1,4 @@
-import { POWER_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
+import { power, system } from '../../shared/contracts/page-bridge/service-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { tellPageNow } from '../main-window/workspace-page.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
@@ -12,11 +12,7 @@ export interface LocalPowerService {
 export function setupLocalPowerService({
   desktop: { channels, presence },
   workspacePage,
-  isTrustedShellSender,
-}: Pick<
-  PageModuleGround,
-  'desktop' | 'workspacePage' | 'isTrustedShellSender'
->): LocalPowerService {
+}: Pick<PageModuleGround, 'desktop' | 'workspacePage'>): LocalPowerService {
   let release: (() => void) | null = null;
 
   function releaseKeepAwake() {
@@ -25,16 +21,15 @@ export function setupLocalPowerService({
     if (held) safely(held, undefined);
   }
 
-  const tell = (channel: string) => () => tellPageNow(workspacePage, channel);
-  presence.on('on-battery', tell(POWER_CHANNELS.onBattery));
-  presence.on('on-mains', tell(POWER_CHANNELS.onMains));
+  const tell = (onBattery: boolean) => () =>
+    tellPageNow(workspacePage, system.onBatteryChange, onBattery);
+  presence.on('on-battery', tell(true));
+  presence.on('on-mains', tell(false));
 
-  channels.on(POWER_CHANNELS.preventSleep, event => {
+  channels.answer(power.preventSleep, () => {
     // However often it asks, one word lets the computer sleep again.
-    if (isTrustedShellSender(event)) release ??= presence.keepAwake('display');
+    release ??= presence.keepAwake('display');
   });
-  channels.on(POWER_CHANNELS.allowSleep, event => {
-    if (isTrustedShellSender(event)) releaseKeepAwake();
-  });
+  channels.answer(power.allowSleep, releaseKeepAwake);
   return Object.freeze({ releaseKeepAwake, keepsAwake: () => release !== null });
 }

@@ -1,34 +1,33 @@
 import {
-  APPEARANCE_CHANNELS,
-  SPELLCHECK_CHANNEL,
-  SYSTEM_CHANNELS,
-} from '../../shared/contracts/shell-service-channels.ts';
+  appearance,
+  spelling,
+  system,
+} from '../../shared/contracts/page-bridge/service-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 
 /** What the workspace's page asks about the person's presence and the computer's power. */
 export function registerSystemIpc({
   desktop: { application, channels, presence, variable },
-  isTrustedShellSender,
 }: PageModuleGround): PageModule {
   const neverIdle = isE2eIdleLockSuppressionEnabled(variable, application.packaged);
-  channels.handle(SYSTEM_CHANNELS.idleTime, event =>
-    isTrustedShellSender(event) && !neverIdle ? safely(presence.idleSeconds, 0) : 0,
+  channels.answer(system.getSystemIdleTime, () =>
+    neverIdle ? 0 : safely(presence.idleSeconds, 0),
   );
-  channels.handle(SYSTEM_CHANNELS.powerState, () => ({ onBattery: presence.isOnBattery() }));
+  channels.answer(system.getPowerState, () => ({ onBattery: presence.isOnBattery() }));
   return Object.freeze({ name: 'system' });
 }
 
 /** Pages have one look here, whatever the computer's own is. */
 export function registerThemeIpc({ desktop: { channels } }: PageModuleGround): PageModule {
-  channels.handle(APPEARANCE_CHANNELS.readTheme, () => 'light');
+  channels.answer(appearance.getSystemTheme, () => 'light');
   return Object.freeze({ name: 'theme' });
 }
 
 export function registerSpellcheckIpc({
   desktop: { application, channels, windows },
 }: PageModuleGround): PageModule {
-  channels.on(SPELLCHECK_CHANNEL, ({ sender }, asked) => {
+  channels.answer(spelling.setSpellCheckLanguages, ({ sender }, asked) => {
     // A Mac's own checker knows what the person writes.
     if (application.platform === 'darwin') return;
     if (!Array.isArray(asked)) {

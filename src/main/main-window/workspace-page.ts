@@ -1,6 +1,8 @@
 import type { Page } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
+import type { PageNews } from '../../shared/contracts/page-bridge/page-call.ts';
 import { safely } from '../../shared/guarded.ts';
+import { type Told, tellPage } from '../utils/tell-page.ts';
 
 /** The page of the open workspace, as everything beside it reaches it. */
 export interface WorkspacePage {
@@ -29,10 +31,11 @@ export interface PageDelivery {
 }
 
 /** For what is of no use later: without a page nobody hears it. */
-export function tellPageNow(
+export function tellPageNow<Value>(
   { getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>,
-  channel: string,
-  ...values: readonly unknown[]
+  news: PageNews<Value>,
+  ...value: Told<Value>
 ): void {
-  safely(() => getMainWindow()?.page.send(channel, ...values), undefined);
+  const window = getMainWindow();
+  if (window !== null) safely(() => tellPage(window.page, news, ...value), undefined);
 }

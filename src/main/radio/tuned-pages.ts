@@ -1,6 +1,6 @@
 import type { Page } from '../../platform/pages.ts';
+import { radio } from '../../shared/contracts/page-bridge/service-families.ts';
 import type { RadioNowPlaying } from '../../shared/contracts/radio.ts';
-import { RADIO_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
 import { guarded } from '../../shared/guarded.ts';
 import { onDocumentReplaced } from '../utils/document-end.ts';
 
@@ -24,7 +24,7 @@ export function tunedPages(release: (pageId: number) => void) {
       pages.set(id, { page, stopWatching: onDocumentReplaced(page, () => end(id)) });
     },
     tell(id: number, news: RadioNowPlaying) {
-      pages.get(id)?.page.send(RADIO_CHANNELS.nowPlaying, news);
+      pages.get(id)?.page.send(radio.onNowPlaying.channel, news);
     },
     releaseAll() {
       for (const id of pages.keys()) end(id);

@@ -1,4 +1,5 @@
-import type { RadioBridge } from '../../shared/contracts/page-bridge/service-families.ts';
+import type { Bridge } from '../../shared/contracts/page-bridge/page-call.ts';
+import { radio } from '../../shared/contracts/page-bridge/service-families.ts';
 import {
   type RadioSearchResult,
   type RadioStation,
@@ -6,26 +7,21 @@ import {
   SEARCH_ERROR_CODES,
   SEARCH_MAX_STATIONS,
 } from '../../shared/contracts/radio.ts';
-import { RADIO_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
 import { isRecord } from '../../shared/strict-read.ts';
+import { bridgeOf } from '../bridge-of.ts';
 import { type MainSide, readEvent } from '../main-side.ts';
 import { closedFailure, isSuccess } from './closed-answers.ts';
 
-export function createRadioBridge({ request, event }: MainSide): RadioBridge {
+export function createRadioBridge(main: MainSide): Bridge<typeof radio> {
   return {
-    radio: {
-      isAvailable: () => request(RADIO_CHANNELS.isAvailable),
-      async searchStations(query) {
-        const { name, country, tag, limit } = query ?? {};
-        const asked = { name, country, tag, limit };
-        return toRadioSearchResult(
-          await request(RADIO_CHANNELS.searchStations, asked).catch(() => null),
-        );
-      },
-      tune: stationId => request(RADIO_CHANNELS.tune, stationId),
-      stop: token => request(RADIO_CHANNELS.stop, token),
-      onNowPlaying: readEvent(event(RADIO_CHANNELS.nowPlaying), readNowPlaying),
+    ...bridgeOf(radio, main),
+    async searchStations({ name, country, tag, limit } = {}) {
+      const asked = { name, country, tag, limit };
+      return toRadioSearchResult(
+        await main.request(radio.searchStations.channel, asked).catch(() => null),
+      );
     },
+    onNowPlaying: readEvent(main.event(radio.onNowPlaying.channel), readNowPlaying),
   };
 }
 

@@ -1,4 +1,4 @@
-import type { RadioBridge } from '../../../../src/shared/contracts/page-bridge/service-families.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { RadioTuneCode, RadioTuneResult } from '../../../../src/shared/contracts/radio.ts';
 import { type Clock, settledStep, wait } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
@@ -11,7 +11,7 @@ import {
 } from './player-state.ts';
 
 export interface PlayerPorts {
-  readonly radio: Pick<RadioBridge['radio'], 'tune' | 'stop' | 'onNowPlaying'>;
+  readonly radio: Pick<PageBridge['radio'], 'tune' | 'stop' | 'onNowPlaying'>;
   readonly playStream: PlayStream;
   readonly isOnline: () => boolean;
   readonly clock: Clock;

@@ -1,4 +1,4 @@
-import type { RadioBridge } from '../../../../src/shared/contracts/page-bridge/service-families.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type {
   RadioQuery,
   RadioSearchCode,
@@ -16,7 +16,7 @@ export interface StationsState {
 }
 
 export interface StationsPorts {
-  readonly radio: Pick<RadioBridge['radio'], 'searchStations'>;
+  readonly radio: Pick<PageBridge['radio'], 'searchStations'>;
   readonly names: Pick<LocalNames, 'countryCalled' | 'tagFor'>;
   readonly clock: Clock;
 }

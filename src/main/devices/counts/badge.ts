@@ -1,4 +1,4 @@
-import { BADGE_CHANNELS } from '../../../shared/contracts/shell-service-channels.ts';
+import { notifications } from '../../../shared/contracts/page-bridge/service-families.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { badgeIcons } from './badge-icon.ts';
@@ -6,7 +6,7 @@ import { normalizeBadgeCount, normalizeTrayCounts, type TrayCounts } from './tra
 
 /** Shows how much waits for the person on the program's icon, where the system has a place for it. */
 export function registerBadgeIpc(
-  { desktop: { application, channels }, workspacePage, isTrustedShellSender }: PageModuleGround,
+  { desktop: { application, channels }, workspacePage }: PageModuleGround,
   counts: TrayCounts,
 ): PageModule {
   const createBadgeIcon = badgeIcons(workspacePage);
@@ -28,12 +28,12 @@ export function registerBadgeIpc(
     else if (application.platform === 'win32') void overlay(count);
   }
 
-  channels.on(BADGE_CHANNELS.updateCounts, (event, value) => {
-    const update = isTrustedShellSender(event) ? normalizeTrayCounts(value) : null;
+  channels.answer(notifications.updateTrayBadge, (_, value) => {
+    const update = normalizeTrayCounts(value);
     if (update !== null) show(counts.updateTrayBadge(update));
   });
-  channels.on(BADGE_CHANNELS.update, (event, value) => {
-    const count = isTrustedShellSender(event) ? normalizeBadgeCount(value) : null;
+  channels.answer(notifications.updateBadgeCount, (_, value) => {
+    const count = normalizeBadgeCount(value);
     if (count !== null) show(count);
   });
   return Object.freeze<PageModule>({ name: 'badge', dispose: counts.reset });

@@ -1,7 +1,7 @@
-import type { ChannelEvent } from '../../../platform/channels.ts';
-import type { AutoStartState } from '../../../shared/contracts/page-bridge/service-families.ts';
-import { AUTO_START_CHANNELS } from '../../../shared/contracts/shell-service-channels.ts';
-import { safely } from '../../../shared/guarded.ts';
+import {
+  type AutoStartState,
+  autoStart,
+} from '../../../shared/contracts/page-bridge/service-families.ts';
 import { isBoolean } from '../../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import type { LoginItemOwner } from './login-item-owner.ts';
@@ -10,26 +10,19 @@ const UNKNOWN: AutoStartState = Object.freeze({ openAtLogin: false, status: 'unk
 
 /** Answers the page's questions and wishes about opening the program at a sign-in. */
 export function registerLocalAutoStartIpc(
-  { desktop: { channels }, log, ...ground }: PageModuleGround,
+  { desktop: { channels }, log }: PageModuleGround,
   owner: LoginItemOwner | null,
 ): PageModule {
-  const isTrusted = (event: ChannelEvent) =>
-    safely(() => ground.isTrustedShellSender(event) === true, false);
-  const stateFor = async (event: ChannelEvent) =>
-    isTrusted(event) ? localAutoStartState(owner) : UNKNOWN;
-
-  channels.handle(AUTO_START_CHANNELS.readState, stateFor);
-  channels.handle(AUTO_START_CHANNELS.read, async event => (await stateFor(event)).openAtLogin);
-  channels.handle(AUTO_START_CHANNELS.openSettings, async event => {
-    if (isTrusted(event)) await owner?.openApprovalPage();
+  const read = () => localAutoStartState(owner);
+  channels.answer(autoStart.getAutoStartState, read);
+  channels.answer(autoStart.getAutoStart, async () => (await read()).openAtLogin);
+  channels.answer(autoStart.openLoginItemsSettings, async () => {
+    await owner?.openApprovalPage();
   });
-  channels.on(AUTO_START_CHANNELS.set, (event, enabled) => {
-    if (!isTrusted(event)) log('local-shell auto-start ignored: LOCAL_SHELL_CALL_REFUSED');
-    else if (!isBoolean(enabled)) {
-      log('local-shell auto-start ignored: LOCAL_AUTO_START_VALUE_REFUSED');
-    } else {
+  channels.answer(autoStart.setAutoStart, (_, enabled) => {
+    if (isBoolean(enabled)) {
       owner?.choose(enabled).catch(() => log('local-shell auto-start: LOCAL_AUTO_START_FAILED'));
-    }
+    } else log('local-shell auto-start ignored: LOCAL_AUTO_START_VALUE_REFUSED');
   });
   return Object.freeze({ name: 'auto-start' });
 }

@@ -1,5 +1,5 @@
 import type { Programs } from '../../../platform/programs.ts';
-import { SYSTEM_CHANNELS } from '../../../shared/contracts/shell-service-channels.ts';
+import { system } from '../../../shared/contracts/page-bridge/service-families.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { singleFlight } from '../../../shared/queues.ts';
 import { type Clock, every } from '../../../shared/timers.ts';
@@ -45,7 +45,7 @@ export function startMemoryMonitor({
     void darwin?.refresh();
     levels = [...levels, level].slice(-LEVEL_HISTORY);
     if (shouldHibernate(levels)) {
-      tellPageNow(workspacePage, SYSTEM_CHANNELS.memoryPressure, { level });
+      tellPageNow(workspacePage, system.onMemoryPressure, { level });
     }
   }
 

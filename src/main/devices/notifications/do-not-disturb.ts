@@ -1,4 +1,4 @@
-import { DND_CHANNELS } from '../../../shared/contracts/shell-service-channels.ts';
+import { doNotDisturb } from '../../../shared/contracts/page-bridge/service-families.ts';
 import { isBoolean } from '../../../shared/strict-read.ts';
 import { tellPageNow } from '../../main-window/workspace-page.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
@@ -9,17 +9,13 @@ export type DoNotDisturb = ReturnType<typeof createDoNotDisturb>;
 export function createDoNotDisturb() {
   let isWanted = false;
 
-  function registerDndIpc({
-    desktop: { channels },
-    workspacePage,
-    isTrustedShellSender,
-  }: PageModuleGround): PageModule {
-    channels.on(DND_CHANNELS.set, (event, value) => {
-      if (!isTrustedShellSender(event) || !isBoolean(value)) return;
+  function registerDndIpc({ desktop: { channels }, workspacePage }: PageModuleGround): PageModule {
+    channels.answer(doNotDisturb.setDND, (_, value) => {
+      if (!isBoolean(value)) return;
       isWanted = value;
-      tellPageNow(workspacePage, DND_CHANNELS.changed, isWanted);
+      tellPageNow(workspacePage, doNotDisturb.onDNDChange, isWanted);
     });
-    channels.handle(DND_CHANNELS.read, () => isWanted);
+    channels.answer(doNotDisturb.getDND, () => isWanted);
     return Object.freeze({ name: 'do not disturb' });
   }
   return Object.freeze({ isDNDEnabled: () => isWanted, registerDndIpc });

@@ -1,9 +1,8 @@
 import type { Notification } from '../../../platform/notifications.ts';
 import type { Window } from '../../../platform/windows.ts';
-import {
-  NAVIGATE_CHANNEL,
-  NOTIFICATION_CHANNELS,
-} from '../../../shared/contracts/shell-service-channels.ts';
+import type { PageNews } from '../../../shared/contracts/page-bridge/page-call.ts';
+import { notifications as calls } from '../../../shared/contracts/page-bridge/service-families.ts';
+import { NAVIGATE_CHANNEL } from '../../../shared/contracts/shell-service-channels.ts';
 import { given } from '../../../shared/given.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { Clock } from '../../../shared/timers.ts';
@@ -18,10 +17,7 @@ const QUIET_STATE_MAX_AGE_MS = 3000;
 const DARWIN_CRITICAL_BOUNCE_MAX_MS = 60_000;
 
 export interface NotificationPorts
-  extends Pick<
-    PageModuleGround,
-    'desktop' | 'gate' | 'workspacePage' | 'isTrustedShellSender' | 'clock'
-  > {
+  extends Pick<PageModuleGround, 'desktop' | 'gate' | 'workspacePage' | 'clock'> {
   /** Behind a cover only the card may come up. */
   readonly showShellWindow: () => void;
   /** The page's own wish not to be disturbed. */
@@ -31,7 +27,7 @@ export interface NotificationPorts
 
 /** Shows what the workspace's page wants the person to see, and tells it what they did. */
 export function setupNotifications(ports: NotificationPorts): ShownNotifications {
-  const { desktop, gate, workspacePage, isTrustedShellSender, showShellWindow, clock } = ports;
+  const { desktop, gate, workspacePage, showShellWindow, clock } = ports;
   const { isDNDEnabled = () => false, quietHours = computersQuietHours(desktop, clock) } = ports;
   const { channels, notifications, application } = desktop;
   const { getMainWindow } = workspacePage;
@@ -77,7 +73,7 @@ export function setupNotifications(ports: NotificationPorts): ShownNotifications
 
   function answerFor(notification: Notification, { actions, ...wanted }: PageNotification) {
     const { notificationId, type, link } = wanted;
-    const tell = (window: Window, channel: string, more: object = {}) =>
+    const tell = (window: Window, { channel }: PageNews, more: object = {}) =>
       safely(() => window.page.send(channel, given({ notificationId, type, ...more })), undefined);
     /** Nothing of the page shows or is told what was pressed while the windows are covered. */
     const inWorkspace = (run: (window: Window) => void) => {
@@ -95,16 +91,16 @@ export function setupNotifications(ports: NotificationPorts): ShownNotifications
       inWorkspace(window => {
         const action = actions[index];
         if (action === undefined) return;
-        tell(window, NOTIFICATION_CHANNELS.action, { actionId: action.id, link });
+        tell(window, calls.onNotificationAction, { actionId: action.id, link });
         showAndFocus(window);
       }),
     );
     notification.on('reply', reply =>
-      inWorkspace(window => tell(window, NOTIFICATION_CHANNELS.reply, { reply, link })),
+      inWorkspace(window => tell(window, calls.onNotificationReply, { reply, link })),
     );
     notification.on('close', () => {
       const window = getMainWindow();
-      if (window !== null) tell(window, NOTIFICATION_CHANNELS.dismissed);
+      if (window !== null) tell(window, calls.onNotificationDismissed);
     });
   }
 
@@ -122,8 +118,7 @@ export function setupNotifications(ports: NotificationPorts): ShownNotifications
     }
   }
 
-  channels.on(NOTIFICATION_CHANNELS.show, (event, options) => {
-    if (!isTrustedShellSender(event)) return;
+  channels.answer(calls.showNotification, (_, options) => {
     const wanted = normalizeNotificationOptions(options);
     if (wanted !== null && mayDisturb(wanted) && isSupported()) show(wanted);
   });

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { ChannelEvent } from '../../../platform/channels.ts';
 import { fill } from '../../../shared/texts/text-record.ts';
 import { UI, type UiKey } from '../../../shared/texts/window-texts.ts';
 import { systemClock } from '../../../shared/timers.ts';
@@ -19,6 +20,7 @@ import { createPageDesktop, type PageDesktop } from '../../page-gate/doors/page-
 import { detachedTable } from '../../page-windows/detached-table.ts';
 import { guardedWindows } from '../../page-windows/guarded-windows.ts';
 import { ownBundle } from '../../utils/bundle-properties.ts';
+import { isOwnPage } from '../../utils/own-page.ts';
 import { configureLocalSpellCheck } from '../../web-safety/local-spell-check.ts';
 import { createEditorProtection } from '../../work-guard/editor-protection.ts';
 import { installOsSessionEndHandler } from '../../work-guard/session-end.ts';
@@ -51,9 +53,15 @@ export function composeDesktopShell(
   const language = () => application.current().language;
   const say = (key: UiKey) => UI[key][language()];
 
-  const pageDesktop = createPageDesktop({
+  const detached = detachedTable();
+  const isWorkspace = (event: ChannelEvent) => isOwnPage(mainWindow.getMainWindow(), event);
+  const pageDesktop: PageDesktop = createPageDesktop({
     desktop,
     gate,
+    callers: {
+      workspace: isWorkspace,
+      panels: event => isWorkspace(event) || detached.isTrustedDetachedSender(event),
+    },
     stores,
     pageSession,
     language,
@@ -98,7 +106,6 @@ export function composeDesktopShell(
     officeLauncher,
     systemConsent: createSystemConsent({ desktop: pageDesktop, access: mediaAccess }),
   });
-  const detached = detachedTable();
   const guarded = guardedWindows(sessionEnd);
   const front = ground.prepared?.front;
   const modulePorts = {

@@ -1,10 +1,32 @@
-import type { Channels } from '../../../platform/channels.ts';
+import type { ChannelEvent, Channels } from '../../../platform/channels.ts';
 import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-contract.ts';
+import type { Caller, PageCall } from '../../../shared/contracts/page-bridge/page-call.ts';
 import { FILE_CHANNELS } from '../../../shared/contracts/page-file-channels.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { PageGate } from '../page-gate.ts';
 import { untrustedSender } from '../untrusted-sender.ts';
 import { laysViews } from '../view-laying.ts';
+
+export interface PageChannels extends Channels {
+  /**
+   * Answers a call of those pages that may make it; all others get what its row says. The removal
+   * takes the answer back.
+   */
+  answer<Member extends AnyMember, Takes>(
+    call: PageCall<Member, Takes>,
+    answer: Answer<Member, Takes>,
+  ): () => void;
+}
+
+type AnyMember = (...values: never[]) => unknown;
+/** What a page gives may be anything, and more or less than it should be. */
+type Answer<Member extends AnyMember, Takes> = Takes extends 'shaped'
+  ? (event: ChannelEvent, ...values: unknown[]) => unknown
+  : (
+      event: ChannelEvent,
+      ...values: Unknown<Parameters<Member>>
+    ) => ReturnType<Member> | Awaited<ReturnType<Member>>;
+type Unknown<Values extends unknown[]> = { [At in keyof Values]: unknown };
 
 export interface PageChannelPorts {
   readonly channels: Channels;
@@ -12,8 +34,14 @@ export interface PageChannelPorts {
     PageGate,
     'admitPageCall' | 'pageGateEpoch' | 'pageCallRefusal' | 'browserViewsHeld'
   >;
+  /** Whether one of them speaks. */
+  readonly callers: Callers;
   readonly log: Log;
 }
+
+export type Callers = Readonly<
+  Record<Exclude<Caller, 'anybody'>, (event: ChannelEvent) => boolean>
+>;
 
 /** The roads on which files leave a page, and how the log calls them. */
 const SAVE_ROAD_CHANNELS: Readonly<Record<string, string>> = Object.freeze({
@@ -25,11 +53,21 @@ const SAVE_ROAD_CHANNELS: Readonly<Record<string, string>> = Object.freeze({
   [LOCAL_FILES_CHANNELS.copyToThisComputer]: 'copy-to-this-computer',
 });
 
+/** What the log says of others' calls by which the person wants something kept. */
+const REFUSED_LINES: Readonly<Record<string, string>> = Object.freeze({
+  'app:set-auto-start': 'local-shell auto-start ignored: LOCAL_SHELL_CALL_REFUSED',
+});
+
 /**
- * The channels as everything that faces a page answers them: no handler runs while the workspace
- * is closed, covered or waiting for a PIN, and no answer passes a lock.
+ * The one door of the pages' calls. No handler runs while the workspace is closed, covered or waiting
+ * for a PIN, none runs for a page that may not call, and no answer passes a lock.
  */
-export function createPageChannels({ channels, gate, log }: PageChannelPorts): Channels {
+export function createPageChannels({
+  channels,
+  gate,
+  callers,
+  log,
+}: PageChannelPorts): PageChannels {
   /** Null, once the log knows of it, when the gate refuses the call. */
   function admit(channel: string): number | null {
     const epoch = gate.admitPageCall(channel);
@@ -45,26 +83,54 @@ export function createPageChannels({ channels, gate, log }: PageChannelPorts): C
   const isHeld = (channel: string) =>
     channel.startsWith('managed-browser:') && !laysViews(channel) && gate.browserViewsHeld();
 
-  return Object.freeze<Channels>({
+  function mayCall({ channel, from }: PageCall, event: ChannelEvent): boolean {
+    if (isHeld(channel)) return false;
+    if (from === 'anybody' || callers[from](event)) return true;
+    const line = REFUSED_LINES[channel];
+    if (line) log(line);
+    return false;
+  }
+
+  function answer(call: PageCall, run: (event: ChannelEvent, ...values: unknown[]) => unknown) {
+    const { way, channel, others } = call;
+    if (way === 'send') {
+      return channels.on(channel, (event, ...values) => {
+        if (admit(channel) !== null && mayCall(call, event)) run(event, ...values);
+      });
+    }
+    if (way === 'read') {
+      return channels.answerRead(channel, (event, ...values) => {
+        if (admit(channel) === null) return null;
+        return mayCall(call, event) ? run(event, ...values) : others;
+      });
+    }
+    return channels.handle(channel, async (event, ...values) => {
+      const epoch = admit(channel);
+      if (epoch === null) return undefined;
+      if (!mayCall(call, event)) {
+        if (others instanceof Error) throw others;
+        return others;
+      }
+      const answering = (async () => run(event, ...values))();
+      await Promise.allSettled([answering]);
+      if (gate.pageGateEpoch() === epoch) return answering;
+      tellRefused(channel, 'LOCAL_GATE_CHANGED');
+      return undefined;
+    });
+  }
+
+  const row = (way: PageCall['way'], channel: string): PageCall => ({
+    way,
+    channel,
+    takes: 0,
+    from: 'anybody',
+    others: way === 'request' ? untrustedSender(channel) : null,
+  });
+  return Object.freeze<PageChannels>({
     ...channels,
-    handle: (channel, answer) =>
-      channels.handle(channel, async (event, ...values) => {
-        const epoch = admit(channel);
-        if (epoch === null) return undefined;
-        if (isHeld(channel)) return untrustedSender(channel);
-        const answering = (async () => answer(event, ...values))();
-        await Promise.allSettled([answering]);
-        if (gate.pageGateEpoch() === epoch) return answering;
-        tellRefused(channel, 'LOCAL_GATE_CHANGED');
-        return undefined;
-      }),
-    on: (channel, hear) =>
-      channels.on(channel, (event, ...values) => {
-        if (admit(channel) !== null && !isHeld(channel)) hear(event, ...values);
-      }),
-    answerRead: (channel, read) =>
-      channels.answerRead(channel, (event, ...values) =>
-        admit(channel) === null || isHeld(channel) ? null : read(event, ...values),
-      ),
+    answer: answer as PageChannels['answer'],
+    handle: (channel, run) => answer(row('request', channel), run),
+    on: (channel, run) => answer(row('send', channel), run),
+    answerRead: (channel, run) => answer(row('read', channel), run),
   });
 }

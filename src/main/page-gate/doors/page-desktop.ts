@@ -11,7 +11,7 @@ import {
 } from '../../utils/internet-mark.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { SettingsStores } from '../settings-stores.ts';
-import { createPageChannels } from './page-channels.ts';
+import { type Callers, createPageChannels, type PageChannels } from './page-channels.ts';
 import { createPageClipboard } from './page-clipboard.ts';
 import { createPageDialogs } from './page-dialogs.ts';
 import {
@@ -36,16 +36,17 @@ export interface WindowsMade {
   onOtherWindow(listener: (window: Window, made: OtherWindowMade) => void): () => void;
 }
 
-type DoorName = 'windows' | 'channels' | 'dialogs' | 'clipboard' | 'outside';
+type DoorName = 'windows' | 'dialogs' | 'clipboard' | 'outside';
 
 /**
  * The desktop of everything that faces a page: what a page may cause keeps the page gate, and what
  * seals the workspace's keys is not there.
  */
-export type PageDesktop = Omit<Desktop, DoorName | 'keyStore'> & {
+export type PageDesktop = Omit<Desktop, DoorName | 'channels' | 'keyStore'> & {
   readonly [Name in DoorName]: Gated<Desktop[Name]>;
 } & {
   readonly windows: Pick<PageWindows, 'makeReady'>;
+  readonly channels: Gated<PageChannels>;
   /** The small settings of whatever faces a page. */
   readonly stores: SettingsStores;
   /** The person's own, in which every menu and box beside a page speaks. */
@@ -77,13 +78,14 @@ export interface PageDesktopPorts
   extends Pick<PageWindowPorts, 'pageSession' | 'pageBridgeScript' | 'log'> {
   readonly desktop: Desktop;
   readonly gate: PageGate;
+  readonly callers: Callers;
   readonly stores: SettingsStores;
   readonly language: () => InterfaceLanguage;
   readonly clock?: Clock | undefined;
 }
 
 export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
-  const { gate, stores, language, clock = systemClock } = ports;
+  const { gate, callers, stores, language, clock = systemClock } = ports;
   const { keyStore, ...desktop } = ports.desktop;
   // A line that cannot be written must change no answer.
   const log: Log = line => safely(() => ports.log(line), undefined);
@@ -104,7 +106,7 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
       }),
     ),
     made: Object.freeze({ onPageWindow: pageWindows.add, onOtherWindow: otherWindows.add }),
-    channels: gated(createPageChannels({ channels, gate, log })),
+    channels: gated(createPageChannels({ channels, gate, callers, log })),
     dialogs: gated(createPageDialogs({ dialogs, gate, clock, log })),
     clipboard: gated(createPageClipboard({ clipboard, gate })),
     outside: gated(createPageOutside({ outside, gate })),

@@ -1,16 +1,17 @@
 import type { FilesBridge, PrintBridge, ScannerBridge } from './file-families.ts';
+import type { Bridge } from './page-call.ts';
 import type {
-  AppearanceBridge,
-  AutoStartBridge,
-  ClipboardBridge,
-  DndBridge,
-  MediaBridge,
-  NotificationsBridge,
-  PowerBridge,
-  RadioBridge,
-  SpellcheckBridge,
-  SystemBridge,
-  UpdatesBridge,
+  appearance,
+  autoStart,
+  clipboard,
+  doNotDisturb,
+  media,
+  notifications,
+  power,
+  radio,
+  spelling,
+  system,
+  updates,
 } from './service-families.ts';
 import type { NavigationBridge, ShellBridge, WorkGuardBridge } from './shell-families.ts';
 import type {
@@ -29,29 +30,30 @@ import type {
  */
 export interface PageBridge
   extends Identity,
-    NotificationsBridge,
+    Bridge<typeof notifications>,
     NavigationBridge,
     WindowControlsBridge,
     FilesBridge,
-    SystemBridge,
-    AppearanceBridge,
-    ClipboardBridge,
-    SpellcheckBridge,
-    UpdatesBridge,
-    PowerBridge,
+    Bridge<typeof system>,
+    Bridge<typeof appearance>,
+    Bridge<typeof clipboard>,
+    Bridge<typeof spelling>,
+    Bridge<typeof updates>,
+    Bridge<typeof power>,
     PrintBridge,
     ScannerBridge,
-    DndBridge,
+    Bridge<typeof doNotDisturb>,
     PipBridge,
     DetachedBridge,
     PresentationBridge,
-    AutoStartBridge,
+    Bridge<typeof autoStart>,
     ShellBridge,
     WorkGuardBridge,
     DisplayScaleBridge,
-    DisplayMediaPickerBridge,
-    MediaBridge,
-    RadioBridge {}
+    DisplayMediaPickerBridge {
+  readonly media: Bridge<typeof media>;
+  readonly radio: Bridge<typeof radio>;
+}
 
 interface Identity {
   readonly platform: NodeJS.Platform;

@@ -11,6 +11,7 @@ async function rig() {
   const channels = createPageChannels({
     channels: desktop.channels,
     gate,
+    callers: { workspace: () => true, panels: () => true },
     log: line => log.push(line),
   });
   const { page } = desktop.windows.create({ width: 10, height: 10 });

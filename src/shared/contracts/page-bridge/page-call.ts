@@ -1,0 +1,99 @@
+import type { PageEvent } from './page-event.ts';
+
+/** The workspace's own page alone, its panels in windows of their own too, or every page. */
+export type Caller = 'workspace' | 'panels' | 'anybody';
+
+/**
+ * A row of what pages can do: who may, by which way, and what the page finds. The page's bridge, its
+ * type and the door on the main side are made of it.
+ *
+ *     getSystemIdleTime: workspace.asks<() => number>('system:get-idle-time').othersGet(0),
+ */
+export interface PageCall<Member = unknown, Takes = unknown> extends Row<Member, Takes> {
+  readonly way: 'request' | 'send' | 'read';
+  readonly from: Caller;
+  /** The answer to those who may not call; an error fails their call. */
+  readonly others: unknown;
+}
+
+/** A row of what the main side tells pages. */
+export interface PageNews<Value = unknown, Takes = unknown> extends Row<PageEvent<Value>, Takes> {
+  readonly way: 'event';
+  /** What is heard there comes as false, and at `channel` as true. */
+  readonly no?: string;
+}
+
+interface Row<Member, Takes> {
+  readonly channel: string;
+  /**
+   * So many values go on: a page may give more, as a click gives its event. Those of a `shaped` one,
+   * or its answer, pass through a function of the bridge's own.
+   */
+  readonly takes: Takes;
+  readonly [MEMBER]?: Member;
+}
+declare const MEMBER: unique symbol;
+
+export const workspace = callsFrom('workspace');
+export const panels = callsFrom('panels');
+export const anybody = callsFrom('anybody');
+
+/** For rows that answer all others alike; by itself a row gives them undefined. */
+export function callsFrom(from: Caller, others?: unknown): Calls {
+  const by =
+    (way: PageCall['way']) =>
+    (channel: string, takes: unknown = 0) => {
+      const row = { way, channel, takes, from, others };
+      return { ...row, othersGet: (others: unknown) => ({ ...row, others }) };
+    };
+  return { asks: by('request'), sends: by('send'), reads: by('read') } as Calls;
+}
+
+export function hears<Value = void>(channel: string): PageNews<Value, 1>;
+export function hears<Value = void>(channel: string, takes: 'shaped'): PageNews<Value, 'shaped'>;
+export function hears(channel: string, takes: unknown = 1) {
+  return { way: 'event', channel, takes };
+}
+
+export function hearsEither(yes: string, no: string): PageNews<boolean, 1> {
+  return { ...hears(yes), no };
+}
+
+interface Calls {
+  /** The page gets a promise of the answer. */
+  asks<Call extends Any>(channel: string, ...takes: Count<Parameters<Call>>): Asked<Call, number>;
+  asks<Call extends Any>(channel: string, takes: 'shaped'): Asked<Call, 'shaped'>;
+  sends<Values extends unknown[] = []>(
+    channel: string,
+    ...takes: Count<Values>
+  ): PageCall<(...values: Values) => void, number>;
+  sends<Values extends unknown[] = []>(
+    channel: string,
+    takes: 'shaped',
+  ): PageCall<(...values: Values) => void, 'shaped'>;
+  /** The page waits for the answer. */
+  reads<Answer>(channel: string): PageCall<() => Answer, number>;
+}
+
+type Any = (...values: never[]) => unknown;
+type Count<Values extends readonly unknown[]> = Required<Values>['length'] extends 0
+  ? []
+  : [takes: Required<Values>['length']];
+
+interface Asked<Call extends Any, Takes>
+  extends PageCall<(...values: Parameters<Call>) => Promise<ReturnType<Call>>, Takes> {
+  othersGet(
+    answer: Takes extends 'shaped' ? unknown : ReturnType<Call> | Error,
+  ): PageCall<(...values: Parameters<Call>) => Promise<ReturnType<Call>>, Takes>;
+}
+
+/** What pages find for these rows, `Without` those of a kind; whatever else stands there goes as it is. */
+export type Bridge<Rows, Without = never> = {
+  readonly [Name in keyof Rows as Rows[Name] extends Row<unknown, Without>
+    ? never
+    : Name]: Rows[Name] extends Row<infer Member, unknown>
+    ? Member
+    : Rows[Name] extends object
+      ? Bridge<Rows[Name], Without>
+      : Rows[Name];
+};
