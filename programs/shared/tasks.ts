@@ -20,6 +20,8 @@ const isSource = record({
 /** Where a download comes from. */
 export type Source = Guarded<typeof isSource>;
 
+export const isTaskKind = oneOf(['adding', 'download', 'copy', 'recording']);
+
 /**
  * What a page has under way and would be lost with it, such as a film on its way in. The workspace
  * knows of it until it has ended, so that the person can be told when it broke off.
@@ -27,7 +29,7 @@ export type Source = Guarded<typeof isSource>;
 export const isTask = record(
   {
     id: isUuid,
-    kind: oneOf(['adding', 'download', 'copy', 'recording']),
+    kind: isTaskKind,
     /** Of the files that it is about. */
     names: listOf(text(255), MOST_NAMED),
     begunAt: isInstant,

@@ -1,4 +1,4 @@
-import { openTasks } from '../../programs/pages/app/tasks.ts';
+import { openTasks } from '../../programs/pages/app/tasks/tasks.ts';
 import type { Task } from '../../programs/shared/tasks.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
 import { keyedQueue } from '../../src/shared/queues.ts';

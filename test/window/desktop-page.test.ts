@@ -7,7 +7,6 @@ import { createDoNotDisturb } from '../../src/main/devices/notifications/do-not-
 import { registerFileIpc } from '../../src/main/files/file-calls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import { systemClock, wait } from '../../src/shared/timers.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { actOn, keyboardIn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
@@ -210,12 +209,10 @@ test('what was on its way when the page went is told by the next one', async () 
   await expect.poll(() => read('document.querySelector(".note textarea")?.value')).toBe('Not yet');
   expect(await read('document.querySelector("nav [aria-current=true]").title')).toBe('Files');
   // A download goes on, and the new page follows it.
-  await expect.poll(rows).toMatch(/endless-file\s+.*of.*1 MB/);
-  // Only then it knows the download as one that an earlier page began.
-  await wait(systemClock, 1500);
-  await press('.files .rows ~ .rows ~ .rows li .plain');
+  await expect.poll(rows).toMatch(/endless-file.*\s+.*of.*1 MB/);
+  await press('.files .rows li:nth-child(2) .plain');
   await expect.poll(workspace.underWay).toBe(1);
-  await press('.files .rows ~ .rows li .plain');
+  await press('.files .rows li .plain');
   await expect.poll(workspace.underWay).toBe(0);
   workspace.state.takesNoFiles = false;
 });

@@ -12,8 +12,6 @@ import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { lastWritten } from './desk/written.ts';
 import { keepDisplayAwake } from './display-awake.ts';
 import { followDownloads } from './files/downloads.ts';
-import { shareDownloads } from './files/shared-downloads.ts';
-import { tellBrokenOff } from './files/tell-broken-off.ts';
 import { addAndTell } from './files/tell-kept.ts';
 import { FindWindow, followFindKeys } from './find/find-window.tsx';
 import { roomsElsewhere } from './panels/elsewhere.ts';
@@ -30,6 +28,8 @@ import { shareRecorder } from './recording/shared-recorder.ts';
 import { openMicrophone, openScreen } from './recording/streams.ts';
 import { openRooms } from './rooms.tsx';
 import { ScreenPicker } from './sharing/screen-picker.tsx';
+import { followBrokenOff } from './tasks/broken-off.ts';
+import { shareTasks } from './tasks/shared-tasks.ts';
 import { guardUnsavedWork } from './unsaved-work.ts';
 
 const clock = systemClock;
@@ -44,20 +44,15 @@ const { notes, findNotes, kept, tasks, mailboxes, files } = rooms;
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, notes });
 const { keepDesk } = rememberDesk({ desk, elsewhere, written: lastWritten, files, clock });
 if (elsewhere) void elsewhere.begin();
-tellBrokenOff(kept, () => desk.open('files'));
-const downloads =
-  kelvora &&
-  followDownloads({
-    shell: kelvora,
-    keep: (name, content) => addAndTell(kept, name, content),
-    beginAnew: source => tabs?.download(source),
-    tasks,
-    clock,
-  });
-if (kelvora && downloads) {
-  const { setTaskbarProgress } = kelvora;
-  shareDownloads(downloads);
-  downloads.onChange(() => setTaskbarProgress(downloads.progress() ?? -1));
+followBrokenOff({
+  files: kept,
+  showFiles: () => desk.open('files'),
+  download: source => tabs?.download(source),
+});
+shareTasks(tasks);
+if (kelvora) {
+  const keep = (name: string, content: Blob) => addAndTell(kept, name, content);
+  followDownloads({ program: kelvora, keep, tasks, clock });
 }
 const recorder = openRecorder({
   open: { voice: openMicrophone, screen: openScreen },
@@ -98,9 +93,9 @@ render(
     <TitleBar desk={desk} tabs={tabs} elsewhere={elsewhere} recorder={recorder} size={size} />
     <DeskWindows
       desk={desk}
-      content={rooms.content({ recorder, player, downloads })}
+      content={rooms.content({ recorder, player })}
       tabs={tabs}
-      downloads={downloads}
+      tasks={tasks}
       acts={window =>
         // No other window may scan.
         kelvora && elsewhere && window.room !== 'scan' ? (

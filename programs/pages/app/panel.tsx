@@ -11,7 +11,6 @@ import { tell } from './desk/notices.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { lastWritten } from './desk/written.ts';
-import { remoteDownloads } from './files/shared-downloads.ts';
 import { PanelBar } from './panels/panel-bar.tsx';
 import {
   idOf,
@@ -26,6 +25,7 @@ import { kelvora } from './program.ts';
 import { remotePlayer } from './radio/shared-player.ts';
 import { remoteRecorder } from './recording/shared-recorder.ts';
 import { openRooms, type Rooms } from './rooms.tsx';
+import { seeSharedTasks } from './tasks/shared-tasks.ts';
 import { guardUnsavedWork } from './unsaved-work.ts';
 import { texts } from './words.ts';
 
@@ -45,6 +45,8 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   });
   const tabs = programTabs(program, desk, stood?.tabs?.open[0]?.partition);
   const rooms = openRooms();
+  const { notes, tasks } = rooms;
+  seeSharedTasks(tasks);
   if (stood) lastWritten.bringBack([stood]);
   tellStanding(idOf(stood ?? { room, tabs: null }), desk);
   followTitleBarKeys(desk);
@@ -54,11 +56,8 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     if (desk.windows().length === 0) program.close();
   });
 
-  const downloads = remoteDownloads();
-  const content = rooms.content({
-    ...{ recorder: remoteRecorder(clock), player: remotePlayer(), downloads },
-  });
-  const presented = { ...content, notes: <PresentedNote notes={rooms.notes} /> };
+  const content = rooms.content({ recorder: remoteRecorder(clock), player: remotePlayer() });
+  const presented = { ...content, notes: <PresentedNote notes={notes} /> };
   document.body.className = `alone ${kind}`;
   render(
     <>
@@ -67,7 +66,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
         foldBack={() => void foldBack(program, tabs, rooms, mayClose)}
       />
       <DeskWindows
-        {...{ desk, tabs, downloads }}
+        {...{ desk, tabs, tasks }}
         content={kind === 'presented' ? presented : content}
       />
       <Questions />
@@ -80,7 +79,13 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
 function guardClose(program: PageBridge, rooms: Rooms, tabs: Tabs): () => Promise<boolean> {
   const { notes, tasks } = rooms;
   const isDone = () => notes.isKept() && tasks.isDone() && tabs.all().length === 0;
-  const arm = () => program.setDetachedCloseGuard(!isDone());
+  let isArmed: boolean | undefined;
+  // Tasks change with every piece of a file.
+  function arm() {
+    if (isArmed === !isDone()) return;
+    isArmed = !isDone();
+    program.setDetachedCloseGuard(isArmed);
+  }
   // First: the program hears of new work only from windows that are guarded.
   notes.onChange(arm);
   tasks.onChange(arm);

@@ -3,9 +3,7 @@ import { systemClock } from '../../../src/shared/timers.ts';
 import { ConnectionsWindow } from './connections/connections-window.tsx';
 import { shownConnections } from './connections/shown-connections.ts';
 import type { Room } from './desk/desk.ts';
-import { openArrivals } from './files/arrivals.ts';
 import { copiesToComputer } from './files/copies.ts';
-import type { Downloads } from './files/downloads.ts';
 import { refuseDroppedFiles } from './files/dropped-files.ts';
 import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
@@ -23,7 +21,7 @@ import type { Recorder } from './recording/recorder.ts';
 import { RecordingWindow } from './recording/recording-window.tsx';
 import { ScanWindow } from './scan/scan-window.tsx';
 import { openScans } from './scan/scans.ts';
-import { openTasks } from './tasks.ts';
+import { openTasks } from './tasks/tasks.ts';
 import { undoInField } from './typing/undo-in-field.ts';
 import { language, momentInName, texts } from './words.ts';
 import { workspace } from './workspace.ts';
@@ -35,7 +33,6 @@ export type RoomContent = Readonly<Record<Exclude<Room, 'browser'>, VNode | unde
 export interface RoomPorts {
   readonly recorder: Recorder;
   readonly player: Player | undefined;
-  readonly downloads?: Downloads | undefined;
 }
 
 /** What the person works on in one window, as the workspace holds it. */
@@ -61,7 +58,6 @@ export function openRooms() {
   });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });
   const kept = keptFiles({ files, listed, tasks, clock });
-  const arrivals = openArrivals(kept, texts.nameless);
   const mailboxes = shownConnections(connections.mailboxes);
   const drives = shownConnections(connections.drives);
 
@@ -81,8 +77,7 @@ export function openRooms() {
   const names = localNames(language);
   const stations = kelvora && openStations({ radio: kelvora.radio, names, clock });
   const copies =
-    kelvoraLocal &&
-    copiesToComputer({ program: kelvoraLocal.files, askTickets, tasks, title: texts.files });
+    kelvoraLocal && copiesToComputer({ program: kelvoraLocal.files, askTickets, tasks });
   const offers = kelvoraLocal?.offers;
 
   const actsFor = (text: string) => textActs(text, kept);
@@ -97,9 +92,9 @@ export function openRooms() {
   return Object.freeze({
     ...{ notes, findNotes, files, kept, tasks, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
-    content: ({ recorder, player, downloads }: RoomPorts): RoomContent => ({
+    content: ({ recorder, player }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,
-      files: <FilesWindow files={kept} {...{ arrivals, downloads, copies }} />,
+      files: <FilesWindow files={kept} copies={copies} />,
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,
       radio: stations && player && (

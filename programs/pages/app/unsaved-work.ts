@@ -5,7 +5,7 @@ import type { Tabs } from './browser/tabs/tabs.ts';
 import type { Question } from './desk/question.tsx';
 import type { NotesDesk } from './notes/notes-desk.ts';
 import type { Recorder } from './recording/recorder.ts';
-import type { KindRule, Tasks } from './tasks.ts';
+import type { KindRule, Tasks } from './tasks/tasks.ts';
 import { filled, someNames, texts } from './words.ts';
 
 export interface UnsavedWorkPorts {

@@ -45,6 +45,12 @@ export function size(bytes: number): string {
   return format.format(bytes / 1000 ** power);
 }
 
+/** Of what comes, as far as its whole size is known. */
+export function received(done: number, total: number): string {
+  if (total === 0) return size(done);
+  return filled(texts.receivedOf, { done: size(done), total: size(total) });
+}
+
 const TIMES = [
   ['hour', 3600],
   ['minute', 60],

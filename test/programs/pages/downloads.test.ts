@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest';
-import { followDownloads } from '../../../programs/pages/app/files/downloads.ts';
 import type {
   DownloadComplete,
   DownloadForInternalSave,
@@ -7,22 +6,24 @@ import type {
 } from '../../../src/shared/contracts/page-downloads.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
 import { manualClock } from '../../support/manual-clock.ts';
+import '../../support/page-globals.ts';
 import { playedTasks } from '../../support/played-tasks.ts';
 
+const { followDownloads } = await import('../../../programs/pages/app/files/downloads.ts');
+
 const MB = 1_000_000;
-const FILM = 'https://a.example/film';
 
 function following({ keep = async () => true, next = 'two' as string | null } = {}) {
   const clock = manualClock();
-  const { page } = playedTasks(clock);
+  const { page, workspace } = playedTasks(clock);
   const { tasks } = page();
-  const asked: string[] = [];
   const progress = listenerList<[DownloadProgress]>();
   const file = listenerList<[DownloadForInternalSave]>();
   const complete = listenerList<[DownloadComplete]>();
   const cancelled: string[] = [];
-  const downloads = followDownloads({
-    shell: {
+  const shares: number[] = [];
+  followDownloads({
+    program: {
       onDownloadProgress: progress.add,
       onDownloadForInternalSave: file.add,
       onDownloadComplete: complete.add,
@@ -32,83 +33,91 @@ function following({ keep = async () => true, next = 'two' as string | null } = 
         next = null;
         return left;
       },
+      setTaskbarProgress: share => shares.push(share),
     },
     keep,
-    beginAnew: ({ address }) => asked.push(address),
     tasks,
     clock,
   });
-  const facts = { filename: 'Film', partition: 'persist:a', url: FILM, mimeType: '' };
+  const facts = { partition: 'persist:a', url: 'https://a.example/film', mimeType: '' };
+  const named = (id: string) => ({ ...facts, id, filename: `Film ${id}` });
+  const seen = () => tasks.all().map(one => ({ ...one, name: one.name.replace(/[^\w ]/g, '') }));
   return {
-    ...{ clock, tasks, downloads, cancelled, page, asked },
+    ...{ clock, tasks, workspace, cancelled, shares },
     progress: (received: number, id = 'one') =>
-      progress.tell({ ...facts, id, received, total: 10 * MB }),
-    file: () => file.tell({ ...facts, id: 'one', fileSize: 0, data: new Uint8Array() }),
+      progress.tell({ ...named(id), received, total: 10 * MB }),
+    file: () => file.tell({ ...named('one'), fileSize: 0, data: new Uint8Array() }),
     complete: (state: DownloadComplete['state'], id = 'one') =>
-      complete.tell({ ...facts, id, state }),
-    shown: () => downloads.all().map(({ id, state }) => `${id} ${state}`),
+      complete.tell({ ...named(id), state }),
+    shown: () =>
+      seen().map(({ name, words }) => `${name}: ${words.replace(/[\u2066-\u2069]/g, '')}`),
+    act: (film: string, name: string) =>
+      seen()
+        .find(task => task.name === film)
+        ?.acts.find(act => act.name === name)
+        ?.act(),
   };
 }
 
 it('is under way until it ends, and stays in sight for a moment once it is kept', async () => {
-  const { progress, file, complete, shown, tasks, clock } = following();
-  progress(1);
-  progress(2);
-  expect(tasks.names()).toEqual(['Film']);
+  const { progress, file, complete, shown, tasks, clock, shares } = following();
+  progress(MB);
+  progress(2 * MB);
+  expect(tasks.names()).toEqual(['Film one']);
   file();
   complete('completed');
   expect(tasks.isDone()).toBe(true);
   await clock.advance(0);
-  expect(shown()).toEqual(['one kept']);
+  expect([shown(), shares]).toEqual([['Film one: Saved'], [0.1, 0.2, 1, -1]]);
   await clock.advance(10_000);
   expect(shown()).toEqual([]);
 });
 
-it('goes on in its place where it broke off, and the program lets go of one that is taken off', async () => {
-  const { progress, complete, shown, downloads, cancelled } = following();
-  progress(1);
-  progress(1, 'other');
+it('goes on where it broke off, and the program lets go of one that is taken off', async () => {
+  const { progress, complete, shown, act, cancelled, clock } = following();
+  progress(MB);
   complete('interrupted');
-  const twice = [downloads.tryAgain('one'), downloads.tryAgain('one')];
-  expect(await Promise.all(twice)).toEqual([true, true]);
-  expect(shown()).toEqual(['two running', 'other running']);
+  expect(shown()).toEqual(['Film one: The download was interrupted.']);
+  act('Film one', 'Try again');
+  act('Film one', 'Try again');
+  await clock.advance(0);
+  progress(2 * MB, 'two');
+  expect(shown()).toEqual(['Film two: 2 MB of 10 MB']);
   complete('interrupted', 'two');
-  downloads.cancel('two');
-  expect([shown(), cancelled]).toEqual([['other running'], ['two']]);
+  act('Film two', 'Remove');
+  expect([shown(), cancelled]).toEqual([[], ['two']]);
+  progress(MB, 'other');
+  act('Film other', 'Cancel');
   // It ends once the program says so.
-  downloads.cancel('other');
-  expect(shown()).toEqual(['other running']);
+  expect(shown()).toHaveLength(1);
   complete('cancelled', 'other');
   expect([shown(), cancelled]).toEqual([[], ['two', 'other']]);
 });
 
-it('is asked for again from the beginning where it went with the page before, if it came from a site', async () => {
-  const { page, clock, shown, downloads, asked } = following();
-  const before = page();
-  before.tasks.begin('download', ['Film'], { address: FILM, partition: 'persist:a' });
-  before.tasks.begin('download', ['Drawing']);
+it('stays known to the workspace when it broke off, until the person takes note', async () => {
+  const { progress, complete, tasks, act, workspace, clock } = following();
+  progress(MB);
+  complete('interrupted');
   await clock.advance(400);
-  before.end();
-  await clock.advance(1000);
-  const states = () => shown().map(one => one.split(' ')[1]);
-  expect(states().sort()).toEqual(['interrupted', 'lost']);
-  const film = downloads.all().find(({ state }) => state === 'interrupted');
-  expect([await downloads.tryAgain(film?.id ?? ''), asked, states()]).toEqual([
-    ...[true, [FILM], ['lost']],
-  ]);
-  downloads.cancel(downloads.all()[0]?.id ?? '');
-  expect(states()).toEqual([]);
+  expect(tasks.isDone()).toBe(true);
+  expect(workspace.listed).toMatchObject([{ source: { address: 'https://a.example/film' } }]);
+  act('Film one', 'Remove');
+  await clock.advance(100);
+  expect(workspace.listed).toEqual([]);
 });
 
-it('says what became of one that cannot go on, or cannot be kept', async () => {
-  const { progress, file, complete, shown, downloads, clock } = following({
+it('stays where it cannot go on, and goes where it cannot be kept', async () => {
+  const { progress, file, complete, shown, act, clock } = following({
     keep: async () => false,
     next: null,
   });
-  progress(1);
+  progress(MB);
   complete('interrupted');
-  expect([await downloads.tryAgain('one'), shown()]).toEqual([false, ['one interrupted']]);
-  progress(1);
+  act('Film one', 'Try again');
+  await clock.advance(0);
+  expect(shown()).toEqual(['Film one: The download was interrupted.']);
+  act('Film one', 'Remove');
+  progress(MB);
   file();
   complete('completed');
   await clock.advance(0);
@@ -116,17 +125,17 @@ it('says what became of one that cannot go on, or cannot be kept', async () => {
 });
 
 it('tells how long it takes by its pace of the last seconds', async () => {
-  const { progress, downloads, clock } = following();
-  const left = () => downloads.all()[0]?.secondsLeft;
+  const { progress, shown, clock } = following();
+  const left = () => /\d+(?= seconds left)/.exec(shown()[0] ?? '')?.[0];
   progress(0);
-  expect(left()).toBeNull();
+  expect(left()).toBeUndefined();
   await clock.advance(1000);
   progress(MB);
-  expect(left()).toBe(9);
+  expect(left()).toBe('9');
   await clock.advance(500);
   progress(2 * MB);
-  expect(left()).toBe(9);
+  expect(left()).toBe('9');
   await clock.advance(500);
   progress(3 * MB);
-  expect(left()).toBe(6);
+  expect(left()).toBe('6');
 });

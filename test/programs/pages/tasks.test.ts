@@ -3,54 +3,98 @@ import { wait } from '../../../src/shared/timers.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 import { playedTasks } from '../../support/played-tasks.ts';
 
+/** After a page went, its last word may still come. */
+const LAST_WORD_MS = 1_000;
+
 it('what went with its page is told by the others until the person takes note', async () => {
   const clock = manualClock();
   const { page, workspace } = playedTasks(clock);
   const [first, panel] = [page(), page()];
   first.tasks.begin('adding', ['Film']);
-  panel.tasks.begin('copy', ['Plan']);
+  const copy = panel.tasks.begin('copy', ['Plan']);
   await clock.advance(400);
   const names = ({ tasks }: typeof first) => tasks.brokenOff().map(task => task.names);
   expect([names(first), names(panel)]).toEqual([[], []]);
 
   first.end();
-  await clock.advance(0);
+  await clock.advance(LAST_WORD_MS);
   const next = page();
-  await clock.advance(0);
+  await clock.advance(LAST_WORD_MS);
   expect([names(panel), names(next)]).toEqual([[['Film']], [['Film']]]);
   const [film] = next.tasks.brokenOff();
   if (film) next.tasks.dismiss(film);
   await clock.advance(100);
   expect([names(panel), names(next), workspace.listed.length]).toEqual([[], [], 1]);
+
+  // What ended in another window did not break off, however long the workspace hears nothing of it.
+  workspace.isAway = true;
+  copy.end();
+  await clock.advance(5_000);
+  expect(names(next)).toEqual([]);
+  workspace.isAway = false;
+  await clock.advance(2_000);
+  expect(workspace.listed).toEqual([]);
+});
+
+it('what broke off by itself holds nobody up, and is told until the person takes note', async () => {
+  const clock = manualClock();
+  const { page, workspace } = playedTasks(clock);
+  const first = page();
+  const [film, song] = ['Film', 'Song'].map(name => first.tasks.begin('download', [name]));
+  // Sooner than the workspace has heard of either.
+  film?.stop();
+  song?.stop();
+  expect(first.tasks.isDone()).toBe(true);
+  await clock.advance(400);
+  await first.tasks.settled();
+  song?.end();
+  await clock.advance(100);
+  first.end();
+  const next = page();
+  await clock.advance(LAST_WORD_MS);
+  expect(next.tasks.brokenOff()).toMatchObject([{ names: ['Film'] }]);
+  expect(workspace.listed).toHaveLength(1);
 });
 
 it('a copy that went with its page is told with the files that it had not reached', async () => {
   const clock = manualClock();
   const { page, workspace } = playedTasks(clock);
   const { tasks } = page();
-  const files = ['Letter', 'Film', 'Plan', 'Song'];
-  let reach = (_: number) => {};
-  const copying = tasks.during('copy', files, reached => {
-    reach = reached;
-    reached(1);
-    return wait(clock, 1_000);
-  });
+  const task = tasks.begin('copy', ['Letter', 'Film', 'Plan', 'Song']);
+  task.left(['Film', 'Plan', 'Song']);
   await clock.advance(400);
   expect(workspace.listed).toMatchObject([{ names: ['Film', 'Plan', 'Song'] }]);
-  reach(2);
-  reach(3);
+  task.left(['Plan', 'Song']);
+  task.left(['Song']);
   await clock.advance(100);
   expect(workspace.listed).toMatchObject([{ names: ['Song'] }]);
 
   // Its last word is still on its way when it ends, and another one comes late.
-  await clock.advance(495);
-  reach(4);
+  task.left([]);
   await clock.advance(5);
-  await copying;
-  reach(4);
+  task.end();
+  task.left(['Song']);
   expect(tasks.isDone()).toBe(true);
   await clock.advance(100);
   expect(workspace.listed).toEqual([]);
+});
+
+it('what broke off is told no more as far as it was made good', async () => {
+  const clock = manualClock();
+  const { page, workspace } = playedTasks(clock);
+  const [first, next] = [page(), page()];
+  first.tasks.begin('copy', ['Letter', 'Film', 'Plan']);
+  first.tasks.begin('adding', ['Plan']);
+  await clock.advance(400);
+  first.end();
+  await clock.advance(LAST_WORD_MS);
+  const copies = () => next.tasks.brokenOff().filter(({ kind }) => kind === 'copy');
+  next.tasks.madeGood('copy', ['Film']);
+  await clock.advance(100);
+  expect(copies()).toMatchObject([{ names: ['Letter', 'Plan'] }]);
+  next.tasks.madeGood('copy', ['Letter', 'Film', 'Plan']);
+  await clock.advance(100);
+  expect(workspace.listed).toMatchObject([{ kind: 'adding' }]);
 });
 
 it('a page that may go has kept what was made last, and told that it ended', async () => {
@@ -67,18 +111,4 @@ it('a page that may go has kept what was made last, and told that it ended', asy
   });
   await clock.advance(2_000);
   expect([await gone, workspace.listed]).toEqual([1, []]);
-});
-
-it('what ended while the workspace was away is not told as broken off', async () => {
-  const clock = manualClock();
-  const { page, workspace } = playedTasks(clock);
-  const { tasks } = page();
-  const end = tasks.begin('adding', ['Film']);
-  await clock.advance(400);
-  workspace.isAway = true;
-  end();
-  await clock.advance(2_000);
-  workspace.isAway = false;
-  await clock.advance(2_000);
-  expect(workspace.listed).toEqual([]);
 });

@@ -139,8 +139,8 @@ it('the question goes away once all is kept after all', async () => {
 it('names what is not finished, and goes on by itself once it is', async () => {
   const { clock, tasks, asked, dirtied, check } = page();
   let end = () => {};
-  void tasks.during('copy', ['Letter', 'Film', 'Plan'], reached => {
-    reached(1);
+  void tasks.during('copy', ['Letter', 'Film', 'Plan'], ({ left }) => {
+    left(['Film', 'Plan']);
     return new Promise<void>(resolve => (end = resolve));
   });
   expect(dirtied).toHaveBeenCalledTimes(1);
@@ -154,8 +154,8 @@ it('names what is not finished, and goes on by itself once it is', async () => {
 
 it('who stays for what is not finished goes on recording', async () => {
   const { clock, tasks, asked, stopRecording, check } = page('stay', 'leave');
-  const endRecording = tasks.begin('recording', ['Meeting']);
-  stopRecording.mockImplementation(async () => endRecording());
+  const recording = tasks.begin('recording', ['Meeting']);
+  stopRecording.mockImplementation(async () => recording.end());
   tasks.begin('copy', ['Film']);
   const stays = check('interactive');
   await clock.advance(2_000);

@@ -3,8 +3,8 @@ import { useEffect, useRef } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { Desk, DeskWindow } from '../desk/desk.ts';
 import { DeskWindowFrame } from '../desk/desk-window.tsx';
-import type { Downloads } from '../files/downloads.ts';
 import { isMainWindow } from '../program.ts';
+import type { Tasks } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { hearBrowserKeys } from './keys.ts';
@@ -27,15 +27,15 @@ interface BrowserWindowProps {
   readonly tabs: Tabs;
   readonly program: PageBridge;
   readonly acts: VNode | null;
-  readonly downloads: Downloads | undefined;
+  readonly tasks: Tasks;
 }
 
 /** Pages from outside, in a window of the desk. */
 export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWindowProps) {
-  const { program, downloads } = room;
+  const { program, tasks } = room;
   useChanges(tabs.onChange);
   useEffect(() => hearBrowserKeys({ program, desk, tabs }), []);
-  useEffect(() => downloads?.onChange(tabs.closeEmpty), []);
+  useEffect(() => tasks.onChange(tabs.closeEmpty), []);
   const isFront = desk.front()?.id === window.id;
   // Whoever comes back to the browser goes on in its page, unless they press something around it.
   useEffect(() => {
@@ -65,7 +65,7 @@ interface RoomProps extends Omit<BrowserWindowProps, 'window' | 'acts'> {
 }
 
 /** The program lays the page over the box below the tools. */
-function Room({ tab, desk, tabs, program, downloads }: RoomProps) {
+function Room({ tab, desk, tabs, program, tasks }: RoomProps) {
   const { view } = tab;
   const box = useRef<HTMLDivElement>(null);
   const page = view.page();
@@ -83,7 +83,7 @@ function Room({ tab, desk, tabs, program, downloads }: RoomProps) {
         <PageFailure view={view} program={program} />
         {address === '' && <ClosedTabs tabs={tabs} />}
       </div>
-      {downloads && <PageDownloads {...{ downloads, desk, view }} />}
+      <PageDownloads {...{ tasks, desk, view }} />
     </div>
   );
 }

@@ -1,16 +1,13 @@
-import { Acts } from '../desk/acts.tsx';
 import type { Desk } from '../desk/desk.ts';
-import { SIGNS, Tool } from '../desk/tool.tsx';
-import { DownloadState, downloadActs } from '../files/download-state.tsx';
-import type { Download, Downloads } from '../files/downloads.ts';
-import { FileName } from '../files/file-name.tsx';
 import { isMainWindow } from '../program.ts';
+import { TaskRows } from '../tasks/task-rows.tsx';
+import type { Task, Tasks } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { OutsideView } from './page/outside-view.ts';
 
 interface PageDownloadsProps {
-  readonly downloads: Downloads;
+  readonly tasks: Tasks;
   readonly desk: Desk;
   /** The page above, where the person goes on. */
   readonly view: OutsideView;
@@ -19,22 +16,18 @@ interface PageDownloadsProps {
 const MOST_SHOWN = 3;
 
 /** What comes from the pages, below them, where it moves nothing that the person reads. */
-export function PageDownloads({ downloads, desk, view }: PageDownloadsProps) {
-  useChanges(downloads.onChange);
-  const all = downloads.all();
+export function PageDownloads({ tasks, desk, view }: PageDownloadsProps) {
+  useChanges(tasks.onChange);
+  const all = tasks.all().filter(({ kind }) => kind === 'download');
   if (all.length === 0) return null;
-  const isKept = ({ state }: Download) => state === 'kept';
+  const isKept = ({ end }: Task) => end === 'well';
   // What is over gives way.
   const first = [...all.filter(isKept), ...all.filter(one => !isKept(one))].slice(-MOST_SHOWN);
   // On a narrow window the first one alone may be seen.
   const shown = all.filter(one => first.includes(one)).reverse();
   return (
     <section class="page-downloads" aria-label={texts.downloads}>
-      <ul>
-        {shown.map(download => (
-          <Row key={download.id} {...{ download, downloads, view }} />
-        ))}
-      </ul>
+      <TaskRows tasks={shown} look="link" goOn={view.focus} />
       {all.length > shown.length && <bdi>+{all.length - shown.length}</bdi>}
       {isMainWindow && (
         <button type="button" class="plain" onClick={() => desk.open('files')}>
@@ -42,36 +35,5 @@ export function PageDownloads({ downloads, desk, view }: PageDownloadsProps) {
         </button>
       )}
     </section>
-  );
-}
-
-interface RowProps extends Omit<PageDownloadsProps, 'desk'> {
-  readonly download: Download;
-}
-
-function Row({ download, downloads, view }: RowProps) {
-  const { name, state } = download;
-  const acts = downloadActs(download, downloads);
-  const end = acts.at(-1);
-  return (
-    <li>
-      <div>
-        <FileName name={name} />
-        <DownloadState download={download} />
-      </div>
-      <Acts acts={acts.slice(0, -1)} look="link" />
-      {state !== 'kept' && end && (
-        <span class="tools">
-          <Tool
-            name={end.name}
-            act={() => {
-              end.act();
-              view.focus();
-            }}
-            drawn={SIGNS.cross}
-          />
-        </span>
-      )}
-    </li>
   );
 }

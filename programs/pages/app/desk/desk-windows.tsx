@@ -1,9 +1,9 @@
 import type { VNode } from 'preact';
 import { BrowserWindow } from '../browser/browser-window.tsx';
 import type { Tabs } from '../browser/tabs/tabs.ts';
-import type { Downloads } from '../files/downloads.ts';
 import { kelvora } from '../program.ts';
 import type { RoomContent } from '../rooms.tsx';
+import type { Tasks } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { Desk, DeskWindow } from './desk.ts';
@@ -13,8 +13,7 @@ interface DeskWindowsProps {
   readonly desk: Desk;
   readonly content: RoomContent;
   readonly tabs: Tabs | undefined;
-  /** Absent where the program tells of none. */
-  readonly downloads?: Downloads | undefined;
+  readonly tasks: Tasks;
   /** What else can be done with a window, in its bar. */
   readonly acts?: (window: DeskWindow) => VNode | null;
 }
@@ -25,13 +24,7 @@ export function deskSize() {
   return { width: clientWidth, height: clientHeight };
 }
 
-export function DeskWindows({
-  desk,
-  content,
-  tabs,
-  downloads,
-  acts = () => null,
-}: DeskWindowsProps) {
+export function DeskWindows({ desk, content, tabs, tasks, acts = () => null }: DeskWindowsProps) {
   useChanges(desk.onChange);
   return (
     <div class="desk">
@@ -40,8 +33,7 @@ export function DeskWindows({
         const frame = { key: window.id, desk, window, acts: acts(window) };
         if (window.room === 'browser')
           return (
-            kelvora &&
-            tabs && <BrowserWindow {...frame} {...{ tabs, downloads }} program={kelvora} />
+            kelvora && tabs && <BrowserWindow {...frame} {...{ tabs, tasks }} program={kelvora} />
           );
         return (
           <DeskWindowFrame {...frame} title={texts[window.room]}>

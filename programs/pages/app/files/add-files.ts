@@ -1,25 +1,86 @@
+import { succeeds } from '../../../../src/shared/guarded.ts';
 import { ask } from '../desk/question.tsx';
-import { filled, namesInRow, texts } from '../words.ts';
-import type { Arrivals } from './arrivals.ts';
+import { filled, namesInRow, received, texts } from '../words.ts';
+import type { KeptFiles } from './kept-files.ts';
+import { nameInText } from './name-parts.ts';
+import { nameToKeep } from './name-to-keep.ts';
 import { tellAllKept } from './tell-kept.ts';
 
 /** Brings files of the computer into the workspace; the person chooses them. */
-export function chooseFiles(arrivals: Arrivals): void {
+export function chooseFiles(files: KeptFiles): void {
   const chooser = document.createElement('input');
   chooser.type = 'file';
   chooser.multiple = true;
-  chooser.onchange = () => void addFiles(arrivals, Array.from(chooser.files ?? []));
+  chooser.onchange = () => void addFiles(files, Array.from(chooser.files ?? []));
   chooser.click();
 }
 
-export async function addFiles(arrivals: Arrivals, given: readonly File[]): Promise<void> {
-  const { kept, failed } = await arrivals.bring(given);
+export async function addFiles(files: KeptFiles, given: readonly File[]): Promise<void> {
+  const { kept, failed } = await bringFiles(files, given);
   tellAllKept(kept);
+  if (failed.length === 0) return;
+  // After a lock, which takes the question away, the next page tells of them.
+  const untold = files.tasks.begin('adding', failed);
+  untold.stop();
   // A question stays until it is read: a notice would go under in those of the files that came.
-  if (failed.length > 0) await ask(notAdded(failed));
+  await ask(notAdded(failed));
+  untold.end();
 }
 
 function notAdded(names: readonly string[]) {
   const message = filled(texts.notAdded, { names: namesInRow(names) });
   return { message, answers: { close: texts.close }, escape: 'close' } as const;
+}
+
+const MOST_SHOWN = 3;
+
+/**
+ * One after the other, and each can be called off until it is there. Answers which of them came, and
+ * which could not be read.
+ */
+export async function bringFiles(files: KeptFiles, given: readonly File[]) {
+  const taken = new Set(files.tasks.names());
+  const isTaken = (name: string) => taken.has(name) || files.isTaken(name);
+  let coming = given.map(content => {
+    const name = nameToKeep(content.name, { isTaken, nameless: texts.nameless });
+    taken.add(name);
+    return { name, content, off: new AbortController() };
+  });
+  const kept: string[] = [];
+  const failed: string[] = [];
+  const namesOf = (some: typeof coming) => some.map(({ name }) => name);
+
+  await files.bring(namesOf(coming), async task => {
+    function show(sent = 0) {
+      const cancel = (some: typeof coming) => () => {
+        coming = coming.filter(one => !some.includes(one));
+        task.left([...failed, ...namesOf(coming)]);
+        show();
+        for (const { off } of some) off.abort();
+      };
+      const waiting = coming.slice(MOST_SHOWN);
+      const rows = coming.slice(0, MOST_SHOWN).map((one, at) => {
+        const [done, total] = [at === 0 ? sent : 0, one.content.size];
+        const acts = [{ name: texts.cancel, act: cancel([one]) }];
+        return { name: nameInText(one.name), words: received(done, total), done, total, acts };
+      });
+      const others = {
+        name: filled(texts.othersWait, { count: waiting.length }),
+        words: '',
+        acts: [{ name: texts.cancelAll, act: cancel(coming) }],
+      };
+      task.show(...rows, ...(waiting.length > 0 ? [others] : []));
+    }
+    for (let [one] = coming; one; [one] = coming) {
+      const { name, content, off } = one;
+      show();
+      const isKept = await succeeds(files.begin(name)(content, { signal: off.signal, sent: show }));
+      if (isKept) kept.push(name);
+      else if (!off.signal.aborted) failed.push(name);
+      coming = coming.filter(other => other !== one);
+      task.left(namesOf(coming), true);
+    }
+    task.show();
+  });
+  return { kept, failed };
 }

@@ -2,51 +2,39 @@ import {
   asCopyNamePart,
   COPY_TO_THIS_COMPUTER_LIMITS,
   type CopyProgress,
+  type CopyToThisComputerFailure,
   type CopyToThisComputerResult,
+  isOpenableCopy,
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import { once } from '../../../../src/shared/queues.ts';
+import type { MenuEntry } from '../desk/menu.tsx';
+import { tell } from '../desk/notices.tsx';
 import { shownValue } from '../shown-value.ts';
-import type { Tasks } from '../tasks.ts';
+import type { BegunTask, SeenTask, Tasks } from '../tasks/tasks.ts';
+import { filled, received, someNames, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
 import type { KeptFile } from './kept-files.ts';
+import { nameInText } from './name-parts.ts';
 
 export const MOST_COPIED = COPY_TO_THIS_COMPUTER_LIMITS.itemsMax;
-
-/** The copy under way, or the last one until the person takes note. */
-export type Copy =
-  /** The person still chooses where to. */
-  | { readonly state: 'asking' }
-  | { readonly state: 'running'; readonly progress: CopyProgress }
-  | { readonly state: 'ended'; readonly result: CopyToThisComputerResult }
-  /** One document, which the page itself handed over. */
-  | { readonly state: 'saved'; readonly path: string };
 
 export interface CopiesPorts {
   readonly program: LocalShellBridge['files'];
   readonly askTickets: Workspace['askCopyTickets'];
   readonly tasks: Tasks;
-  /** The title of the dialog that asks for a folder. */
-  readonly title: string;
 }
 
 export type Copies = ReturnType<typeof copiesToComputer>;
 
 /** Brings files of the workspace to a folder that the person chooses, one copy at a time. */
-export function copiesToComputer({ program, askTickets, tasks, title }: CopiesPorts) {
-  const copy = shownValue<Copy | null>(null);
-  let tellReached = (_: number) => {};
-  /** The ids of those that are being copied, in their order. */
-  let copied: readonly string[] = [];
-  const isUnderWay = () => {
-    const state = copy.now()?.state;
-    return state === 'asking' || state === 'running';
-  };
-
-  program.onCopyProgress(progress => {
-    if (!isUnderWay()) return;
-    tellReached(progress.done);
-    copy.become({ state: 'running', progress });
-  });
+export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
+  /** Null: nothing is copied. None: the person still chooses where to. */
+  const coming = shownValue<readonly KeptFile[] | null>(null);
+  let hear = (_: CopyProgress) => {};
+  /** What is told of it stands until the person or the next one takes it away. */
+  let last: BegunTask | undefined;
+  program.onCopyProgress(progress => hear(progress));
 
   async function run(files: readonly KeptFile[]): Promise<CopyToThisComputerResult> {
     try {
@@ -56,45 +44,123 @@ export function copiesToComputer({ program, askTickets, tasks, title }: CopiesPo
         name: asCopyNamePart(files[at]?.name ?? ''),
         folderPath: null,
       }));
-      return await program.copyToThisComputer({ items, suggestedName: asCopyNamePart(title) });
+      return await program.copyToThisComputer({
+        items,
+        suggestedName: asCopyNamePart(texts.files),
+      });
     } catch {
       return { ok: false, code: 'interrupted' };
     }
   }
 
+  function begin(names: readonly string[]) {
+    last?.end();
+    const task = tasks.begin('copy', names);
+    last = task;
+    return { task, close: { name: texts.close, act: () => task.end() } };
+  }
+
   return Object.freeze({
-    /** Null when there is nothing to tell. */
-    current: copy.now,
-    onChange: copy.onChange,
-    isUnderWay,
+    onChange: coming.onChange,
+    isUnderWay: () => coming.now() !== null,
     /** That file is not there yet. */
-    isCopying(id: string): boolean {
-      const now = copy.now();
-      return now?.state === 'running' && copied.indexOf(id, now.progress.done) >= 0;
-    },
+    isCopying: (id: string) => coming.now()?.some(file => file.id === id) === true,
     /** Whether it came to its end. */
     async copy(files: readonly KeptFile[]): Promise<boolean> {
-      if (isUnderWay()) return false;
-      copy.become({ state: 'asking' });
-      copied = files.map(({ id }) => id);
+      if (coming.now()) return false;
+      coming.become([]);
       const names = files.map(({ name }) => name);
-      const result = await tasks.during('copy', names, reached => {
-        tellReached = reached;
-        return run(files);
-      });
+      const { task, close } = begin(names);
+      const isThere = once(() => tasks.madeGood('copy', names));
+      hear = ({ done, total, bytesDone, bytesTotal }) => {
+        // From now on this one tells what broke off.
+        isThere();
+        if (coming.now()?.length !== files.length - done) {
+          coming.become(files.slice(done));
+          // Until its end the last one is not done either.
+          task.left(names.slice(Math.min(done, names.length - 1)));
+        }
+        const count = filled(texts.receivedOf, { done, total });
+        task.show({
+          name: texts.copying,
+          words: `${count} · ${received(bytesDone, bytesTotal)}`,
+          ...{ done: bytesDone, total: bytesTotal },
+          acts: [{ name: texts.stop, act: program.cancelCopy }],
+        });
+      };
+      const result = await run(files);
+      hear = () => {};
+      coming.become(null);
+      if (result.ok) isThere();
+      const seen = endOf(result, names, program);
+      const told = { ...seen, acts: [...seen.acts, close] };
       // Who cancelled before there was anything needs no word of it.
-      copy.become(!result.ok && result.code === 'cancelled' ? null : { state: 'ended', result });
+      if (!result.ok && result.code === 'cancelled') task.end();
+      else if (result.ok || result.code === 'cancelled_partway') task.end(told);
+      else task.stop(told);
       return result.ok;
     },
-    /** False while another one is under way. */
-    showSaved(path: string): boolean {
-      if (isUnderWay()) return false;
-      copy.become({ state: 'saved', path });
-      return true;
+    /** One document, which the page itself handed over. */
+    tellSaved(path: string, acts: readonly MenuEntry[]) {
+      if (coming.now()) return tell(savedAt(path));
+      const { task, close } = begin([]);
+      task.end({ name: savedAt(path), words: '', end: 'well', acts: [...acts, close] });
     },
-    cancel: program.cancelCopy,
-    dismiss: () => copy.become(null),
-    show: program.revealCopied,
-    open: async (path: string) => (await program.openCopied(path)).ok,
   });
 }
+
+function endOf(
+  result: CopyToThisComputerResult,
+  names: readonly string[],
+  program: CopiesPorts['program'],
+): SeenTask {
+  const count = (text: string, number = 0) => (number > 0 ? [filled(text, { count: number })] : []);
+  if (!result.ok) {
+    const words = [COPY_FAILURES[result.code], ...count(texts.copied, result.saved)].join(' ');
+    return { name: someNames(names.slice(result.done)), words, end: 'badly', acts: [] };
+  }
+  const { saved, skipped, blocked, refused, location } = result;
+  const others = [
+    ...count(texts.copySkipped, skipped),
+    ...count(texts.copyBlocked, blocked),
+    ...count(texts.copyRefused, refused),
+  ];
+  // Among others it lies in a folder, which has no name to tell of it.
+  const isOne = saved === 1 && others.length === 0;
+  const open = async () => {
+    if (!(await program.openCopied(location)).ok) tell(texts.copyNotOpened);
+  };
+  const show = { name: texts.showCopy, act: () => program.revealCopied(location) };
+  const isOpenable = saved === 1 && isOpenableCopy(location);
+  return {
+    name: isOne ? savedAt(location) : filled(texts.copied, { count: saved }),
+    words: others.join(' · '),
+    end: 'well',
+    acts: [
+      ...(isOpenable ? [{ name: texts.openCopy, act: () => void open() }] : []),
+      ...(saved > 0 ? [show] : []),
+    ],
+  };
+}
+
+/** The person may have given it another name. */
+export function savedAt(path: string): string {
+  return filled(texts.copySaved, { name: nameInText(/[^\\/]*$/.exec(path)?.[0] ?? path) });
+}
+
+export const COPY_FAILURES: Readonly<Record<CopyToThisComputerFailure, string>> = {
+  cancelled: texts.copyStopped,
+  cancelled_partway: texts.copyStopped,
+  write_failed: texts.notWritten,
+  too_large: texts.tooLargeForDisk,
+  disk_full: texts.diskFull,
+  location_refused: texts.placeRefused,
+  invalid_chosen_name: texts.wrongName,
+  invalid_name: texts.wrongName,
+  in_use: texts.fileInUse,
+  busy: texts.busy,
+  locked: texts.copyBrokeOff,
+  ticket_refused: texts.copyBrokeOff,
+  interrupted: texts.copyBrokeOff,
+  invalid_input: texts.notDone,
+};

@@ -1,31 +1,27 @@
 import { useState } from 'preact/hooks';
+import { TasksOf } from '../tasks/task-rows.tsx';
+import type { Task } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
 import { wanted } from '../wanted.ts';
 import { texts } from '../words.ts';
 import { addFiles, chooseFiles } from './add-files.ts';
-import type { Arrivals } from './arrivals.ts';
 import type { Copies } from './copies.ts';
-import { CopyButton, CopyState } from './copy-state.tsx';
-import type { Downloads } from './downloads.ts';
+import { CopyButton } from './copy-button.tsx';
 import { useDroppedFiles } from './dropped-files.ts';
 import { FileViewer } from './file-viewer.tsx';
 import { FilesList } from './files-list.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { saveCopy } from './save-copy.ts';
-import { UnderWay } from './under-way.tsx';
 
 /** By its id. */
 export const wantedFile = wanted<string>();
 
 interface FilesWindowProps {
   readonly files: KeptFiles;
-  readonly arrivals: Arrivals;
-  /** Absent where the program brings none. */
-  readonly downloads: Downloads | undefined;
   readonly copies: Copies | undefined;
 }
 
-export function FilesWindow({ files, arrivals, downloads, copies }: FilesWindowProps) {
+export function FilesWindow({ files, copies }: FilesWindowProps) {
   useChanges(files.onChange);
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   /** In the place of the list. */
@@ -40,7 +36,7 @@ export function FilesWindow({ files, arrivals, downloads, copies }: FilesWindowP
   // What the person has chosen meanwhile stays chosen.
   const release = (copied: readonly KeptFile[]) =>
     setChosen(chosen => new Set([...chosen].filter(id => !copied.some(file => file.id === id))));
-  const dropped = useDroppedFiles(given => void addFiles(arrivals, given));
+  const dropped = useDroppedFiles(given => void addFiles(files, given));
   const show = (id: string | null) => {
     setShown(id);
     setLast(id ?? shown);
@@ -60,7 +56,7 @@ export function FilesWindow({ files, arrivals, downloads, copies }: FilesWindowP
           next={to(kept[at + 1])}
           close={() => show(null)}
         >
-          {copies && <CopyState copies={copies} />}
+          <TasksOf tasks={files.tasks} isMeant={isCopy} look="link" class="standing" />
         </FileViewer>
       </div>
     );
@@ -69,19 +65,24 @@ export function FilesWindow({ files, arrivals, downloads, copies }: FilesWindowP
     <div class={room} {...dropped.listeners}>
       <div class="list-room">
         <div class="buttons">
-          <button type="button" class="plain" onClick={() => chooseFiles(arrivals)}>
+          <button type="button" class="plain" onClick={() => chooseFiles(files)}>
             {texts.addFiles}
           </button>
           {copies && kept && (
             <CopyButton copies={copies} files={kept} chosen={chosen} onCopied={release} />
           )}
         </div>
-        <UnderWay {...{ files, arrivals, downloads }} />
+        <TasksOf tasks={files.tasks} isMeant={isComing} look="plain" />
         {state !== 'kept' && <p role="status">{texts[state]}</p>}
         {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
         {kept && <FilesList all={kept} {...{ files, copies, chosen, choose, show, last }} />}
-        {copies && <CopyState copies={copies} />}
+        <TasksOf tasks={files.tasks} isMeant={isCopy} look="link" class="standing" />
       </div>
     </div>
   );
 }
+
+/** What is on its way into the list; what has come stands there. */
+const isComing = ({ kind, end }: Task) => kind !== 'copy' && end !== 'well';
+/** What is on its way to the computer, or lies there until the person takes note. */
+const isCopy = ({ kind }: Task) => kind === 'copy';

@@ -4,7 +4,7 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import type { KeptFile } from '../../../shared/kept-files.ts';
 import type { OutsideDocument } from '../../../shared/outside-documents.ts';
-import type { Tasks } from '../tasks.ts';
+import type { BegunTask, Tasks } from '../tasks/tasks.ts';
 import type { Passing } from '../upload.ts';
 import type { ListedFiles, WorkspaceFiles } from '../workspace.ts';
 
@@ -96,8 +96,8 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   /** Till it ends not all is kept: where files come one by one, nothing waits between two of them. */
   const bring = (
     names: readonly string[],
-    work: (reached: (count: number) => void) => Promise<void>,
-  ): Promise<void> => tasks.during('adding', names, reached => waitingFor(work(reached)));
+    work: (task: BegunTask) => Promise<void>,
+  ): Promise<void> => tasks.during('adding', names, task => waitingFor(work(task)));
 
   return Object.freeze({
     /** Null until they are told. */

@@ -3,11 +3,12 @@ import type { PrintBridge } from '../../../../src/shared/contracts/page-bridge/f
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell, tellWhile } from '../desk/notices.tsx';
+import { savedAt } from '../files/copies.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
-import { savedAt, saveToComputer } from '../files/save-copy.ts';
+import { saveToComputer } from '../files/save-copy.ts';
 import { addAndTell } from '../files/tell-kept.ts';
 import { isMainWindow, kelvora, savesDocuments } from '../program.ts';
-import type { Task } from '../tasks.ts';
+import type { Task } from '../tasks/tasks.ts';
 import { language, moment, momentInName, texts } from '../words.ts';
 import { printText } from './printed-text.tsx';
 import { nameOf, sheetOptions, textDocument } from './text-document.ts';

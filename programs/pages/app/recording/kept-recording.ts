@@ -10,11 +10,11 @@ export function keptRecording(files: KeptFiles, clock: Clock) {
   return (what: Recorded): Recording => {
     const name = what === 'screen' ? texts.screenRecording : texts.recording;
     const file = `${name} ${momentInName(clock.now())}.webm`;
-    const end = files.tasks.begin('recording', [file]);
+    const task = files.tasks.begin('recording', [file]);
     return {
       keep: files.begin(file),
       onEnd(isKept) {
-        end();
+        task.end();
         if (isKept) tellKept(file);
         else tell(texts.recordingNotKept);
       },

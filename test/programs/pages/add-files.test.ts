@@ -1,11 +1,13 @@
 import { setImmediate } from 'node:timers/promises';
 import { expect, it } from 'vitest';
-import { openArrivals } from '../../../programs/pages/app/files/arrivals.ts';
 import { keptFiles } from '../../../programs/pages/app/files/kept-files.ts';
 import type { Passing } from '../../../programs/pages/app/upload.ts';
 import type { KeptFile } from '../../../programs/shared/kept-files.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 import { playedTasks } from '../../support/played-tasks.ts';
+import '../../support/page-globals.ts';
+
+const { bringFiles } = await import('../../../programs/pages/app/files/add-files.ts');
 
 /** The workspace takes a file once the test lets it. */
 function arriving() {
@@ -36,28 +38,32 @@ function arriving() {
       readBeginning: async () => new Uint8Array(),
     },
   });
-  const arrivals = openArrivals(files, 'nameless');
+  const { all } = files.tasks;
   return {
-    ...{ arrivals, listed, removed },
+    ...{ listed, removed },
+    bring: (...names: readonly string[]) =>
+      bringFiles(
+        files,
+        names.map(name => new File(['123'], name)),
+      ),
     sent: (bytes: number) => passing?.sent?.(bytes),
     async take() {
       takeNext();
       await setImmediate();
     },
-    shown: () => arrivals.all().map(({ name, sent }) => `${name} ${sent}`),
+    shown: () => all().map(({ name, done }) => `${plain(name)} ${done}`),
     cancel: (name: string) =>
-      arrivals
-        .all()
-        .find(arrival => arrival.name === name)
-        ?.cancel(),
+      all()
+        .find(task => plain(task.name) === name)
+        ?.acts[0]?.act(),
   };
 }
 
-const given = (...names: readonly string[]) => names.map(name => new File(['123'], name));
+const plain = (name: string) => name.replace(/[\u2066-\u2069]/g, '');
 
 it('files come one after the other, and each tells how far it is', async () => {
-  const { arrivals, sent, take, shown, listed } = arriving();
-  const brought = arrivals.bring(given('one', 'two'));
+  const { bring, sent, take, shown, listed } = arriving();
+  const brought = bring('one', 'two');
   await setImmediate();
   sent(2);
   expect(shown()).toEqual(['one 2', 'two 0']);
@@ -69,8 +75,8 @@ it('files come one after the other, and each tells how far it is', async () => {
 });
 
 it('one that is called off leaves nothing, whether it has begun or waits', async () => {
-  const { arrivals, take, shown, cancel, listed, removed } = arriving();
-  const brought = arrivals.bring(given('begun', 'waits', 'comes'));
+  const { bring, take, shown, cancel, listed, removed } = arriving();
+  const brought = bring('begun', 'waits', 'comes');
   await setImmediate();
   cancel('waits');
   cancel('begun');
@@ -82,9 +88,9 @@ it('one that is called off leaves nothing, whether it has begun or waits', async
 });
 
 it('a file whose name another one has that still waits gets a name of its own', async () => {
-  const { arrivals, shown } = arriving();
-  void arrivals.bring(given('one', 'two.txt', 'two.txt'));
-  void arrivals.bring(given('two.txt'));
+  const { bring, shown } = arriving();
+  void bring('one', 'two.txt', 'two.txt');
+  void bring('two.txt');
   await setImmediate();
   expect(shown()).toEqual(['one 0', 'two.txt 0', 'two (2).txt 0', 'two (3).txt 0']);
 });

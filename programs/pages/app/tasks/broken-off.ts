@@ -1,0 +1,70 @@
+import type { Task as ListedTask, Source } from '../../../shared/tasks.ts';
+import { takeBack, tell } from '../desk/notices.tsx';
+import type { KeptFiles } from '../files/kept-files.ts';
+import { someNames, texts } from '../words.ts';
+import type { Task } from './tasks.ts';
+
+export interface BrokenOffPorts {
+  readonly files: KeptFiles;
+  readonly showFiles: () => void;
+  /** Asks for a file from the beginning. */
+  readonly download: (source: Source) => void;
+}
+
+const WORDS: Readonly<Record<Task['kind'], string>> = {
+  adding: texts.addingBrokeOff,
+  download: texts.interrupted,
+  copy: texts.copyBrokeOff,
+  recording: texts.recordingBrokeOff,
+};
+
+/**
+ * What went with an earlier page stands among the tasks as long as something of it is missing. The
+ * person goes on with something else by then: a notice leads there once, and waits for them.
+ */
+export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts): void {
+  const { tasks } = files;
+  const told = new Set<string>();
+  let notice = '';
+  function look() {
+    if (files.all() === null) return;
+    for (const task of tasks.brokenOff()) {
+      const missing = missingOf(task, files);
+      // It came after all, or the person has added it again.
+      if (missing.length === 0) tasks.dismiss(task);
+      else if (!task.isTold && !told.has(task.id)) {
+        told.add(task.id);
+        tasks.told(task);
+        notice = `${WORDS[task.kind]} ${someNames(missing)}`;
+        tell(notice, showFiles);
+      }
+    }
+    if (notice && tasks.brokenOff().length === 0) takeBack(notice);
+  }
+  files.onChange(look);
+  tasks.onChange(look);
+
+  function seen(task: ListedTask): Task {
+    const { id, kind, source } = task;
+    const dismiss = { name: texts.dismiss, act: () => tasks.dismiss(task) };
+    const again = (source: Source) => () => {
+      tasks.dismiss(task);
+      download(source);
+    };
+    const acts = [...(source ? [{ name: texts.tryAgain, act: again(source) }] : []), dismiss];
+    const name = someNames(missingOf(task, files));
+    return { id, kind, name, words: WORDS[kind], end: 'badly', acts };
+  }
+  tasks.also(() => tasks.brokenOff().map(seen));
+}
+
+/**
+ * Some of the files that were chosen together may have come, and a download outlives a page that is
+ * only loaded anew.
+ */
+function missingOf({ kind, names, begunAt }: ListedTask, files: KeptFiles): readonly string[] {
+  if (kind === 'copy' || kind === 'recording') return names;
+  const since = files.all()?.filter(({ keptAt }) => keptAt >= begunAt) ?? [];
+  const coming = files.tasks.names();
+  return names.filter(name => !coming.includes(name) && !since.some(file => file.name === name));
+}

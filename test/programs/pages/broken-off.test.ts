@@ -1,0 +1,71 @@
+import { expect, it } from 'vitest';
+import '../../support/page-globals.ts';
+import { playedFiles } from '../../support/played-files.ts';
+
+const { followBrokenOff } = await import('../../../programs/pages/app/tasks/broken-off.ts');
+
+/** After a page went, its last word may still come. */
+const LAST_WORD_MS = 1_000;
+
+function following() {
+  const { kept, clock, otherPage } = playedFiles();
+  const { tasks } = kept;
+  const asked: string[] = [];
+  const follow = () =>
+    followBrokenOff({
+      files: kept,
+      showFiles() {},
+      download: ({ address }) => asked.push(address),
+    });
+  follow();
+  return {
+    ...{ kept, clock, tasks, asked, otherPage },
+    shown: () => tasks.all().map(({ name }) => name.replace(/[\u200e\u2066-\u2069]/g, '')),
+    async broken() {
+      await clock.advance(400);
+      otherPage.end();
+      await clock.advance(LAST_WORD_MS);
+    },
+  };
+}
+
+it('of files that were chosen together only those are told that are missing, until they came', async () => {
+  const { kept, tasks, clock, otherPage, broken, shown } = following();
+  otherPage.tasks.begin('adding', ['one', 'two']);
+  await clock.advance(400);
+  await kept.add('one', new Blob(['1']));
+  await broken();
+  expect(shown()).toEqual(['two']);
+  await clock.advance(100);
+  // So that the page that comes after the next lock does not tell it again.
+  expect(tasks.brokenOff()).toMatchObject([{ isTold: true }]);
+  await kept.add('two', new Blob(['2']));
+  expect(shown()).toEqual([]);
+});
+
+it('of a thousand files that broke off the last ones are told', async () => {
+  const { kept, otherPage, tasks, broken } = following();
+  await kept.add('other', new Blob(['1']));
+  otherPage.tasks.begin(
+    'adding',
+    Array.from({ length: 1000 }, (_, at) => `Photo ${at}`),
+  );
+  await broken();
+  expect(tasks.brokenOff()[0]?.names.at(-1)).toBe('Photo 999');
+});
+
+it('a download is told only where the next page hears nothing of it, and can be asked for again', async () => {
+  const { kept, clock, otherPage, broken, shown, tasks, asked } = following();
+  await kept.add('other', new Blob(['1']));
+  otherPage.tasks.begin('download', ['goes on']);
+  otherPage.tasks.begin('download', ['made by its page']);
+  otherPage.tasks.begin('download', ['gone'], { address: 'https://a.example/', partition: 'a' });
+  await clock.advance(400);
+  tasks.begin('download', ['goes on']);
+  await broken();
+  expect(shown().sort()).toEqual(['gone', 'made by its page']);
+  const actsOf = () => tasks.all().map(({ acts }) => acts.map(({ name }) => name));
+  expect(actsOf().sort()).toEqual([['Remove'], ['Try again', 'Remove']]);
+  for (const { acts } of tasks.all()) acts[0]?.act();
+  expect([shown(), asked]).toEqual([[], ['https://a.example/']]);
+});

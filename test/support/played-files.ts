@@ -1,0 +1,44 @@
+import { type KeptFile, keptFiles } from '../../programs/pages/app/files/kept-files.ts';
+import { manualClock } from './manual-clock.ts';
+import { playedTasks } from './played-tasks.ts';
+
+/** The person's files on a page, over a workspace that refuses every change while it is away. */
+export function playedFiles() {
+  const held = new Map<string, Blob>();
+  const state = { isAway: false };
+  const change = (run: () => unknown) => {
+    if (state.isAway) throw new Error('away');
+    run();
+  };
+  let all: readonly KeptFile[] = [];
+  let hear = (_: readonly KeptFile[]) => {};
+  const list = (next: readonly KeptFile[]) => {
+    all = next;
+    hear(all);
+  };
+  const clock = manualClock();
+  const others = (id: string) => all.filter(file => file.id !== id);
+  const { page } = playedTasks(clock);
+  const { tasks } = page();
+  const kept = keptFiles({
+    tasks,
+    files: {
+      read: async (id: string) => held.get(id) ?? null,
+      write: async (id: string, content: Blob) => change(() => held.set(id, content)),
+      remove: async (id: string) => change(() => held.delete(id)),
+    },
+    listed: {
+      follow(told) {
+        hear = told;
+      },
+      followOutside() {},
+      askOutside: async () => {},
+      addressOf: () => '',
+      readBeginning: async () => new Uint8Array(),
+      add: async file => change(() => list([file, ...others(file.id)])),
+      remove: async id => change(() => list(others(id))),
+    },
+    clock,
+  });
+  return { kept, state, clock, otherPage: page() };
+}
