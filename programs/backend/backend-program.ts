@@ -46,7 +46,9 @@ export const backendProgram: LocalProgram<
     await guardedAsync(console.error, 'notes: the earlier draft', () =>
       keepEarlierDraft({ files, engine, notes, clock }),
     );
-    const tasks = unfinishedTasks(files);
+    // Beside the open documents: what broke off on this computer is nothing for a backup.
+    const here = fileStore(workingCopyRoot, secrets.fileStorage, { isFlat: true });
+    const tasks = unfinishedTasks(here);
     const { onActivity, onChanged, ask } = shellMail(port, clock);
     const mailboxes = followedConnections({
       asks: mailboxAsks({ ask }),

@@ -243,7 +243,8 @@ describe('files', () => {
   });
 });
 
-test('what a page had under way is told to the pages that come after a kill', async () => {
+test('what a page had under way is told to the pages that come after a kill, but in no backup', async () => {
+  const backedUp = await readdir(backend.root);
   const id = randomUUID();
   const task = { id, kind: 'adding', names: ['Film'], begunAt: new Date(0).toISOString() };
   const told = async () => {
@@ -255,6 +256,7 @@ test('what a page had under way is told to the pages that come after a kill', as
   expect((await ask('PUT', `tasks/${id}`, JSON.stringify(task))).status).toBe(204);
   await backend.restart();
   expect(await told()).toEqual([task]);
+  expect(await readdir(backend.root)).toEqual(backedUp);
   await ask('DELETE', `tasks/${id}`);
   expect(await told()).toEqual([]);
 });
