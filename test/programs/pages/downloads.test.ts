@@ -74,13 +74,15 @@ it('is under way until it ends, and stays in sight for a moment once it is kept'
 });
 
 it('goes on where it broke off, and the program lets go of one that is taken off', async () => {
-  const { progress, complete, shown, act, cancelled, clock } = following();
+  const { progress, complete, shown, act, cancelled, clock, workspace } = following();
   progress(MB);
   complete('interrupted');
   expect(shown()).toEqual(['Film one: The download was interrupted.']);
   act('Film one', 'Try again');
   act('Film one', 'Try again');
-  await clock.advance(0);
+  await clock.advance(400);
+  expect(shown()).toEqual(['Film one: 1 MB of 10 MB']);
+  expect(workspace.listed).toMatchObject([{ source: { address: 'https://a.example/film' } }]);
   progress(2 * MB, 'two');
   expect(shown()).toEqual(['Film two: 2 MB of 10 MB']);
   complete('interrupted', 'two');

@@ -7,7 +7,6 @@ import {
   isOpenableCopy,
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
-import { once } from '../../../../src/shared/queues.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { shownValue } from '../shown-value.ts';
@@ -71,11 +70,10 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
       coming.become([]);
       const names = files.map(({ name }) => name);
       const { task, close } = begin(names);
-      const isThere = once(() => tasks.madeGood('copy', names));
       hear = ({ done, total, bytesDone, bytesTotal }) => {
-        // From now on this one tells what broke off.
-        isThere();
         if (coming.now()?.length !== files.length - done) {
+          // From now on this one tells what broke off.
+          tasks.madeGood('copy', names);
           coming.become(files.slice(done));
           // Until its end the last one is not done either.
           task.left(names.slice(Math.min(done, names.length - 1)));
@@ -91,7 +89,7 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
       const result = await run(files);
       hear = () => {};
       coming.become(null);
-      if (result.ok) isThere();
+      if (result.ok) tasks.madeGood('copy', names);
       const seen = endOf(result, names, program);
       const told = { ...seen, acts: [...seen.acts, close] };
       // Who cancelled before there was anything needs no word of it.

@@ -30,17 +30,26 @@ export interface DownloadsPorts {
 /** For how long one that is kept stays in sight. */
 const SEEN_MS = 10_000;
 
+interface Followed {
+  readonly task: BegunTask;
+  readonly secondsLeft: (received: number, total: number) => number | null;
+  /** Last. */
+  readonly told: DownloadProgress;
+}
+
 /** What the pages from outside download, from the first byte until the workspace has the file. */
 export function followDownloads({ program, keep, tasks, clock }: DownloadsPorts): void {
-  const running = new Map<string, { readonly task: BegunTask; readonly secondsLeft: Pace }>();
+  const running = new Map<string, Followed>();
   const keeping = new Map<string, Promise<boolean>>();
 
-  function follow({ id, filename, received: done, total, ...from }: Followed): BegunTask {
+  function follow(told: DownloadProgress): Followed {
+    const { id, filename, received: done, total } = told;
     const { task, secondsLeft } = running.get(id) ?? {
-      task: tasks.begin('download', [filename], sourceOf(from)),
+      task: tasks.begin('download', [filename], sourceOf(told)),
       secondsLeft: pace(clock, done),
     };
-    running.set(id, { task, secondsLeft });
+    const followed = { task, secondsLeft, told };
+    running.set(id, followed);
     const left = secondsLeft(done, total);
     const words = received(done, total);
     task.show({
@@ -49,7 +58,7 @@ export function followDownloads({ program, keep, tasks, clock }: DownloadsPorts)
       ...{ done, total },
       acts: [{ name: texts.cancel, act: () => program.cancelDownload(id) }],
     });
-    return task;
+    return followed;
   }
 
   program.onDownloadProgress(follow);
@@ -58,9 +67,10 @@ export function followDownloads({ program, keep, tasks, clock }: DownloadsPorts)
     if (id) keeping.set(id, kept);
   });
   // Always the last word about a download, also about one that told no progress.
-  program.onDownloadComplete(async ({ id, filename, state }) => {
-    const none = { filename, received: 0, total: 0 };
-    const task = running.get(id)?.task ?? follow({ ...none, id });
+  program.onDownloadComplete(async ({ state, ...facts }) => {
+    const { id, filename } = facts;
+    const none = { ...facts, received: 0, total: 0, url: '', mimeType: '' };
+    const { task, told } = running.get(id) ?? follow(none);
     running.delete(id);
     const seen = { name: nameInText(filename), acts: [] };
     if (state === 'cancelled') {
@@ -80,7 +90,7 @@ export function followDownloads({ program, keep, tasks, clock }: DownloadsPorts)
     const goOn = singleFlight(async () => {
       const next = await program.goOnWithDownload(id).catch(() => null);
       if (next === null) return tell(texts.notDone);
-      if (!running.has(next)) follow({ ...none, id: next });
+      if (!running.has(next)) follow({ ...told, id: next });
       task.end();
     });
     const dismiss = () => {
@@ -103,9 +113,6 @@ export function followDownloads({ program, keep, tasks, clock }: DownloadsPorts)
   });
 }
 
-type Followed = Pick<DownloadProgress, 'id' | 'filename' | 'received' | 'total'> &
-  Partial<DownloadProgress>;
-
 const ENDS = {
   interrupted: texts.interrupted,
   'blocked-too-large': filled(texts.tooLargeToDownload, {
@@ -122,16 +129,12 @@ function shareOf(tasks: readonly Task[]): number {
 }
 
 /** What a page has made itself is gone with it. */
-function sourceOf({
-  url: address = '',
-  partition = '',
-}: Partial<DownloadProgress>): Source | undefined {
+function sourceOf({ url: address, partition }: DownloadProgress): Source | undefined {
   const isKnown = address.startsWith('https:') && address.length <= MOST_ADDRESS;
   return isKnown ? { address, partition } : undefined;
 }
 
 const PACE_MS = 1_000;
-type Pace = ReturnType<typeof pace>;
 
 /** How many seconds it still takes, said anew once a second: nobody could read it otherwise. */
 function pace({ elapsed }: Clock, first: number) {
