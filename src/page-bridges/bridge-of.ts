@@ -11,12 +11,14 @@ export function bridgeOf<Rows extends object>(rows: Rows, main: MainSide): Bridg
 function memberFor(row: unknown, main: MainSide): unknown {
   if (!isRecord(row)) return row;
   if (!isRow(row)) return bridgeOf(row, main);
-  const { channel, takes } = row;
-  if (row.way !== 'event') {
-    return (...values: unknown[]) => main[row.way](channel, ...values.slice(0, Number(takes)));
+  const { channel } = row;
+  if (row.way === 'event') {
+    const heard = main.event(channel);
+    return row.no === undefined ? heard : eitherOf(heard, main.event(row.no));
   }
-  const heard = main.event(channel);
-  return row.no === undefined ? heard : eitherOf(heard, main.event(row.no));
+  const say = main[row.way];
+  const count = Number(row.takes);
+  return (...values: unknown[]) => say(channel, ...values.slice(0, count));
 }
 
 function isRow(row: object): row is PageCall | PageNews {

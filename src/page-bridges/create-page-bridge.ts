@@ -5,6 +5,7 @@ import {
   autoStart,
   clipboard,
   doNotDisturb,
+  identity,
   media,
   notifications,
   power,
@@ -12,7 +13,12 @@ import {
   system,
   updates,
 } from '../shared/contracts/page-bridge/service-families.ts';
-import { APP_IDENTITY_CHANNELS } from '../shared/contracts/shell-service-channels.ts';
+import { navigation } from '../shared/contracts/page-bridge/shell-families.ts';
+import {
+  presentation,
+  smallWindows,
+  windowControls,
+} from '../shared/contracts/page-bridge/window-families.ts';
 import { bridgeOf } from './bridge-of.ts';
 import {
   createFilesBridge,
@@ -20,14 +26,11 @@ import {
   createScannerBridge,
 } from './families/file-families.ts';
 import { createRadioBridge } from './families/radio.ts';
-import { createNavigationBridge, createShellBridge } from './families/shell-families.ts';
+import { createShellBridge } from './families/shell-families.ts';
 import {
   createDetachedBridge,
   createDisplayMediaPickerBridge,
   createDisplayScaleBridge,
-  createPipBridge,
-  createPresentationBridge,
-  createWindowControlsBridge,
 } from './families/window-families.ts';
 import { createWorkGuardBridge } from './families/work-guard.ts';
 import type { MainSide } from './main-side.ts';
@@ -38,11 +41,11 @@ export function createPageBridge(main: MainSide, platform: NodeJS.Platform): Pag
   return {
     platform,
     version: BUILD_VALUES.version,
-    appName: readText(main, APP_IDENTITY_CHANNELS.installedName) ?? undefined,
-    deepLinkScheme: readText(main, APP_IDENTITY_CHANNELS.deepLinkScheme),
+    appName: readText(main, identity.appName.channel) ?? undefined,
+    deepLinkScheme: readText(main, identity.deepLinkScheme.channel),
     ...bridgeOf(notifications, main),
-    ...createNavigationBridge(main),
-    ...createWindowControlsBridge(main),
+    ...bridgeOf(navigation, main),
+    ...bridgeOf(windowControls, main),
     ...createFilesBridge(main),
     ...bridgeOf(system, main),
     ...bridgeOf(appearance, main),
@@ -53,14 +56,14 @@ export function createPageBridge(main: MainSide, platform: NodeJS.Platform): Pag
     ...createPrintBridge(main),
     ...createScannerBridge(main),
     ...bridgeOf(doNotDisturb, main),
-    ...createPipBridge(main),
+    ...bridgeOf(smallWindows, main),
     ...createDetachedBridge(main),
-    ...createPresentationBridge(main),
+    ...bridgeOf(presentation, main),
     ...bridgeOf(autoStart, main),
     ...createShellBridge(main),
     ...workGuard,
-    ...createDisplayScaleBridge(main),
-    ...createDisplayMediaPickerBridge(main),
+    display: createDisplayScaleBridge(main),
+    displayMediaPicker: createDisplayMediaPickerBridge(main),
     media: bridgeOf(media, main),
     radio: createRadioBridge(main),
   };

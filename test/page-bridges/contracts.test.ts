@@ -45,7 +45,7 @@ it.each([
 ])('asks a page which screen to share only as agreed: %j', (change, isHeard) => {
   const { main, tell } = playedDoor();
   const hear = vi.fn();
-  createDisplayMediaPickerBridge(main).displayMediaPicker.onRequest(hear);
+  createDisplayMediaPickerBridge(main).onRequest(hear);
   const request = { ...REQUEST, ...change };
   tell('display-media-picker:request', request);
   expect(hear.mock.calls).toEqual(isHeard ? [[request]] : []);
@@ -57,7 +57,7 @@ it('reads how large the page is drawn anew once that has changed', () => {
   onTestFinished(() => void vi.unstubAllGlobals());
   let told: unknown = 1.25;
   const { main, said } = playedDoor(() => told);
-  const { getZoomFactor } = createDisplayScaleBridge(main).display;
+  const { getZoomFactor } = createDisplayScaleBridge(main);
   expect([getZoomFactor(), getZoomFactor(), said.length]).toEqual([1.25, 1.25, 1]);
   window.devicePixelRatio = 2;
   // As while the workspace locks.

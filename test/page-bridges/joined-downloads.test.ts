@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { joinedDownloads } from '../../src/page-bridges/families/joined-downloads.ts';
-import { MAIN_WINDOW_EVENTS } from '../../src/shared/contracts/workspace-page-channels.ts';
+import { downloadSlices, shell } from '../../src/shared/contracts/page-bridge/shell-families.ts';
 import { playedDoor } from './played-door.ts';
 
 /** The page's side of the channels; answers what it was told to keep. */
@@ -8,13 +8,13 @@ function joining() {
   const { main, tell } = playedDoor();
   const kept: unknown[] = [];
   joinedDownloads(main)(({ id, data }) => kept.push([id, [...new Uint8Array(data)]]));
-  const { downloadSlice, downloadForInternalSave, downloadComplete } = MAIN_WINDOW_EVENTS;
   return {
     kept,
     slice: (offset: number, ...bytes: number[]) =>
-      tell(downloadSlice, { id: 'a', fileSize: 3, offset, data: Uint8Array.from(bytes) }),
-    keep: (file: object) => tell(downloadForInternalSave, { filename: 'a', ...file }),
-    end: () => tell(downloadComplete, { id: 'a' }),
+      tell(downloadSlices.channel, { id: 'a', fileSize: 3, offset, data: Uint8Array.from(bytes) }),
+    keep: (file: object) =>
+      tell(shell.onDownloadForInternalSave.channel, { filename: 'a', ...file }),
+    end: () => tell(shell.onDownloadComplete.channel, { id: 'a' }),
   };
 }
 

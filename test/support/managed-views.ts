@@ -1,3 +1,4 @@
+import type { ViewRequest } from '../../src/main/browser-views/channels/answer-forms.ts';
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
 import { createPartitionFence } from '../../src/main/web-safety/partition-fence.ts';
@@ -6,11 +7,9 @@ import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import type { ManagedBrowserEvent } from '../../src/shared/contracts/managed-browser.ts';
-import { MANAGED_BROWSER_CHANNELS } from '../../src/shared/contracts/workspace-page-channels.ts';
+import { managedBrowser } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { manualClock } from './manual-clock.ts';
 import { pageGround } from './page-ground.ts';
-
-type Request = Exclude<keyof typeof MANAGED_BROWSER_CHANNELS, 'event'>;
 
 /**
  * Views over a desktop in memory, as the pages of two windows have them.
@@ -52,12 +51,12 @@ export async function managedViews() {
 
   const speaker = (window: Window) => ({
     window,
-    ask: (name: Request, ...values: readonly unknown[]) =>
-      host.from(window.page).request(MANAGED_BROWSER_CHANNELS[name], ...values),
+    ask: (name: ViewRequest, ...values: readonly unknown[]) =>
+      host.from(window.page).request(managedBrowser[name].channel, ...values),
     events: (id?: string) =>
       host
         .sentTo(window.page)
-        .filter(({ channel }) => channel === MANAGED_BROWSER_CHANNELS.event)
+        .filter(({ channel }) => channel === managedBrowser.onEvent.channel)
         .map(({ values }) => values[0] as ManagedBrowserEvent)
         .filter(event => id === undefined || event.id === id),
   });

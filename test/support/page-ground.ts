@@ -23,7 +23,7 @@ export async function pageGround({ clock, platform }: GroundOptions = {}) {
   const isFromMain = ({ sender, senderFrame }: ChannelEvent) =>
     sender === main.page && senderFrame.top;
   const { pageDesktop, gate, pageSession, log, setEpoch } = testPageDesktop(desktop, {
-    callers: { workspace: isFromMain, panels: isFromMain },
+    callers: { workspace: isFromMain, panels: ({ senderFrame }) => senderFrame.top },
   });
   const workspacePage = createMainWindowMaker({
     desktop: pageDesktop,

@@ -3,10 +3,8 @@ import {
   TOO_MANY_VIEWS,
   type ViewEvent,
 } from '../../src/shared/contracts/managed-browser.ts';
-import type {
-  ManagedBrowserBridge,
-  ManagedBrowserOptions,
-} from '../../src/shared/contracts/page-bridge/managed-browser.ts';
+import type { ManagedBrowserOptions } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
+import type { PageBridge } from '../../src/shared/contracts/page-bridge/page-bridge.ts';
 
 /** The pages from outside as the workspace's page asks for them; they say what the test makes them say. */
 export function playedViews(most = 32) {
@@ -29,7 +27,7 @@ export function playedViews(most = 32) {
     if (name === 'askToLeave') return { success: true, leaves: !unsaved.has(id) };
     return answers[`${name} ${values[0]}`] ?? answers[name] ?? { success: true };
   }
-  const browser = new Proxy({} as ManagedBrowserBridge, {
+  const browser = new Proxy({} as PageBridge['managedBrowser'], {
     get: (_, name) =>
       name === 'onEvent'
         ? (hear: (event: ManagedBrowserEvent) => void) => {

@@ -15,7 +15,10 @@ import {
   WINDOW_VIEW_CHANNEL,
   type WindowAction,
 } from '../../src/shared/contracts/local-window-contract.ts';
-import { WORK_GUARD_CHANNELS } from '../../src/shared/contracts/workspace-page-channels.ts';
+import {
+  workGuard,
+  workGuardAnswers,
+} from '../../src/shared/contracts/page-bridge/shell-families.ts';
 import { accountClientAt } from './account-client.ts';
 import { ADA, accountServiceForTest } from './account-service.ts';
 import { testDesktop } from './desktop.ts';
@@ -115,8 +118,8 @@ export async function wholeProgram(options?: Parameters<typeof beginProgram>[0])
   host.reply('page.say', ({ page: id }) => {
     const page = desktop.pages.all().find(made => made.id === id);
     const said = page && host.sentTo(page).at(-1);
-    if (page && said?.channel === WORK_GUARD_CHANNELS.check) {
-      host.from(page).send(WORK_GUARD_CHANNELS.result, said.values[0], true);
+    if (page && said?.channel === workGuard.onWorkGuardCheck.channel) {
+      host.from(page).send(workGuardAnswers.settled.channel, said.values[0], true);
     }
     return null;
   });

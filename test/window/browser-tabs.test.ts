@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
-import { MAIN_WINDOW_EVENTS } from '../../src/shared/contracts/workspace-page-channels.ts';
+import { navigation } from '../../src/shared/contracts/page-bridge/shell-families.ts';
 import { outcomeOf } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
@@ -77,7 +77,7 @@ test('a page stays in sight though another room came above it for a moment', asy
 test('a click into a page brings the browser above what stands beside it', async () => {
   const front = () => main().page.value('document.querySelector(".desk-window.front").className');
   const stand = (direction: 'left' | 'right', room: string) => {
-    main().page.send(MAIN_WINDOW_EVENTS.overlayWindowAction, { type: 'snap', direction });
+    main().page.send(navigation.onOverlayWindowAction.channel, { type: 'snap', direction });
     return expect.poll(front).toBe(`desk-window ${room} ${direction} front`);
   };
   await browse('/beside');

@@ -4,14 +4,9 @@ import { installLocalHostResolverRule } from '../../src/main/local/front/host-re
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { LOCAL_SHELL_PROTOCOL } from '../../src/shared/contracts/local-shell-contract.ts';
-import {
-  DISPLAY_CHANNELS,
-  WINDOW_CHANNELS,
-} from '../../src/shared/contracts/page-window-channels.ts';
-import {
-  APP_IDENTITY_CHANNELS,
-  NAVIGATE_CHANNEL,
-} from '../../src/shared/contracts/shell-service-channels.ts';
+import { identity } from '../../src/shared/contracts/page-bridge/service-families.ts';
+import { navigation } from '../../src/shared/contracts/page-bridge/shell-families.ts';
+import { display, windowControls } from '../../src/shared/contracts/page-bridge/window-families.ts';
 import { SHIPPED } from '../support/shipped.ts';
 import { privateSite } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
@@ -32,7 +27,7 @@ beforeAll(() => {
 afterAll(() => site.close());
 
 test("the workspace's page finds its bridge, frozen, under its names", async () => {
-  desktop.channels.answerRead(APP_IDENTITY_CHANNELS.installedName, () => 'Kelvora');
+  desktop.channels.answerRead(identity.appName.channel, () => 'Kelvora');
   await page.load(`${LOCAL_ORIGIN}/desk`);
   const found = await page.value(`{
     names: [kelvora.appName, kelvora.platform, kelvora.deepLinkScheme, kelvoraLocal.protocol],
@@ -47,7 +42,7 @@ test("the workspace's page finds its bridge, frozen, under its names", async () 
 });
 
 test('a page knows its own zoom', async () => {
-  desktop.channels.answerRead(DISPLAY_CHANNELS.readZoomFactor, ({ sender }) => sender.zoom());
+  desktop.channels.answerRead(display.getZoomFactor.channel, ({ sender }) => sender.zoom());
   page.setZoom(1.5);
   await expect.poll(() => page.value('kelvora.display.getZoomFactor()')).toBe(1.5);
   page.setZoom(1);
@@ -65,7 +60,7 @@ test('what is for the workspace alone is neither for other pages nor for frames 
 });
 
 test('a page that spies on all that the bridge uses never learns the name of its way out', async () => {
-  desktop.channels.handle(WINDOW_CHANNELS.isMaximized, () => false);
+  desktop.channels.handle(windowControls.isMaximized.channel, () => false);
   await page.load(`${LOCAL_ORIGIN}/desk`);
   await page.run(`
     const seen = window.seen = new Set();
@@ -77,7 +72,7 @@ test('a page that spies on all that the bridge uses never learns the name of its
     Object.defineProperty(Object.prototype, 'then', { get: look });
     kelvora.onNavigate(function heard() { look(); seen.add('heard by ' + heard.caller); });
     kelvora.isMaximized().then(answer => seen.add('answered ' + answer))`);
-  page.send(NAVIGATE_CHANNEL, '/mail');
+  page.send(navigation.onNavigate.channel, '/mail');
   const seen = () => page.value('[...seen].sort().join()');
   await expect.poll(seen).toBe('answered false,heard by null,no event');
 });
@@ -85,7 +80,9 @@ test('a page that spies on all that the bridge uses never learns the name of its
 test('a page that rewrites what the bridge says reaches no channel that the bridge has not', async () => {
   const reached = vi.fn();
   desktop.channels.on('secret', reached);
-  desktop.channels.on(WINDOW_CHANNELS.minimize, () => page.run("document.title = 'minimized'"));
+  desktop.channels.on(windowControls.minimize.channel, () =>
+    page.run("document.title = 'minimized'"),
+  );
   await page.load(`${LOCAL_ORIGIN}/desk`);
   await page.run(`
     Object.prototype.toJSON = function () {

@@ -3,6 +3,7 @@ import { createServer } from 'node:https';
 import { afterAll, beforeAll, expect } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PlayedWeb } from '../../development/web/played-web.ts';
+import type { ViewRequest } from '../../src/main/browser-views/channels/answer-forms.ts';
 import { createDownloadRouting } from '../../src/main/browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
@@ -11,6 +12,7 @@ import type { WorkspacePage } from '../../src/main/main-window/workspace-page.ts
 import { createPageDesktop } from '../../src/main/page-gate/doors/page-desktop.ts';
 import type { PageModuleGround, PageModuleMaker } from '../../src/main/page-gate/page-modules.ts';
 import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
+import { tellPage } from '../../src/main/utils/tell-page.ts';
 import {
   createEditorProtection,
   type EditorProtection,
@@ -19,7 +21,7 @@ import type { ChannelEvent } from '../../src/platform/channels.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import { MANAGED_BROWSER_CHANNELS } from '../../src/shared/contracts/workspace-page-channels.ts';
+import { managedBrowser } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { openGate } from '../support/page-desktop.ts';
 import { fenceOn } from './fence.ts';
@@ -107,8 +109,8 @@ export async function realViews({
     const workspacePage: WorkspacePage = {
       getMainWindow: main,
       isMainWindowReady: () => true,
-      dispatchToRenderer(channel, ...values) {
-        main().page.send(channel, ...values);
+      dispatchToRenderer(news, ...value) {
+        tellPage(main().page, news, ...value);
         return true;
       },
       deliver({ send }) {
@@ -148,11 +150,8 @@ export async function realViews({
   });
 
   /** Asks as the workspace's page does. */
-  async function ask(
-    name: Exclude<keyof typeof MANAGED_BROWSER_CHANNELS, 'event'>,
-    ...values: readonly unknown[]
-  ): Promise<unknown> {
-    const asked = [MANAGED_BROWSER_CHANNELS[name], ...values].map(value => JSON.stringify(value));
+  async function ask(name: ViewRequest, ...values: readonly unknown[]): Promise<unknown> {
+    const asked = [managedBrowser[name].channel, ...values].map(value => JSON.stringify(value));
     await main().page.run(`window.answer = null; door.request(${asked.join(', ')})
       .then(answer => { window.answer = answer; })`);
     const answer = () => main().page.value('window.answer');

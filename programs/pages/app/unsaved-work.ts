@@ -1,5 +1,5 @@
 import type { LocalShellBridge } from '../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
-import type { WorkGuardBridge } from '../../../src/shared/contracts/page-bridge/shell-families.ts';
+import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { type Clock, within } from '../../../src/shared/timers.ts';
 import type { Tabs } from './browser/tabs/tabs.ts';
 import type { Question } from './desk/question.tsx';
@@ -9,7 +9,10 @@ import type { KindRule, Tasks } from './tasks/tasks.ts';
 import { filled, someNames, texts } from './words.ts';
 
 export interface UnsavedWorkPorts {
-  readonly guard: WorkGuardBridge;
+  readonly guard: Pick<
+    PageBridge,
+    'onWorkGuardCheck' | 'onWorkGuardCancelled' | 'notifyWorkDirtied'
+  >;
   readonly idleLock: Pick<LocalShellBridge['idleLock'], 'outcome'> | undefined;
   readonly notes: NotesDesk;
   /** What stands around the work; a window with one room has none. */

@@ -40,7 +40,7 @@ export function createManagedViews(
 ): PageModule & ManagedViews {
   const { desktop, workspacePage, siteFilter, clock } = ground;
   const registry = createViewRegistry({ clock });
-  const hosts = viewHosts(ground);
+  const hosts = viewHosts(workspacePage);
   const placement = createViewPlacement({ registry, getMainWindow: workspacePage.getMainWindow });
   const closedEditors = rememberClosedEditors();
   const editors = createWordEditors({ ...ports, ground, registry, placement, closedEditors });

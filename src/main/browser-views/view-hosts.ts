@@ -13,18 +13,14 @@ export interface ViewHosts {
 }
 
 export function viewHosts({
-  workspacePage,
-  isTrustedShellSender,
-}: Pick<PageModuleGround, 'workspacePage' | 'isTrustedShellSender'>): ViewHosts {
+  getMainWindow,
+}: Pick<PageModuleGround['workspacePage'], 'getMainWindow'>): ViewHosts {
   const others = new Set<Window>();
   return Object.freeze<ViewHosts>({
     register(window) {
       others.add(window);
       return once(() => others.delete(window));
     },
-    hostOf(event) {
-      if (isTrustedShellSender(event)) return workspacePage.getMainWindow();
-      return [...others].find(window => isOwnPage(window, event)) ?? null;
-    },
+    hostOf: event => [getMainWindow(), ...others].find(window => isOwnPage(window, event)) ?? null,
   });
 }

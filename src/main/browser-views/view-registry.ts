@@ -1,9 +1,10 @@
 import type { Window } from '../../platform/windows.ts';
 import type { ManagedBrowserEvent, ViewEvent } from '../../shared/contracts/managed-browser.ts';
-import { MANAGED_BROWSER_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
+import { managedBrowser } from '../../shared/contracts/page-bridge/managed-browser.ts';
 import { safely } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import type { Clock } from '../../shared/timers.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import { isWordEditor, type ViewRecord } from './view-record.ts';
 
 /** All views there are, parked ones too, from their making to their end. */
@@ -83,5 +84,5 @@ export function marksOf({ id, generation }: ViewRecord, clock: Clock) {
 
 /** A page that is gone, or has not loaded yet, misses nothing. */
 export function tellHost(host: Window | null, event: ManagedBrowserEvent): void {
-  safely(() => host?.page.send(MANAGED_BROWSER_CHANNELS.event, event), undefined);
+  if (host) safely(() => tellPage(host.page, managedBrowser.onEvent, event), undefined);
 }

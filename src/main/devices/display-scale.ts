@@ -1,11 +1,11 @@
 import type { Window } from '../../platform/windows.ts';
-import { DISPLAY_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { display } from '../../shared/contracts/page-bridge/window-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber } from '../../shared/strict-read.ts';
 import type { ManagedViews } from '../browser-views/managed-views.ts';
 import { clampZoom } from '../main-window/page-size.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import { shownZoom } from '../utils/zoom-range.ts';
 
 export interface DisplayScalePorts {
@@ -16,21 +16,21 @@ export interface DisplayScalePorts {
 
 /** How large the workspace's page is drawn, and how finely the display below it draws. */
 export function registerDisplayScaleIpc(
-  { desktop: { channels, displays, windows }, gate, isTrustedShellSender }: PageModuleGround,
+  { desktop: { channels, displays, windows }, gate }: PageModuleGround,
   { views, keepZoom }: DisplayScalePorts,
 ): PageModule {
   const scaleOf = (window: Window) => displays.matching(window.bounds()).scaleFactor;
 
-  channels.handle(DISPLAY_CHANNELS.readScaleFactor, event => {
-    const window = isTrustedShellSender(event) ? windows.ofPage(event.sender) : null;
+  channels.answer(display.getScaleFactor, ({ sender }) => {
+    const window = windows.ofPage(sender);
     return window === null || window.isDestroyed() ? 1 : safely(() => scaleOf(window), 1);
   });
-  channels.answerRead(DISPLAY_CHANNELS.readZoomFactor, ({ sender }) => sender.zoom());
-  channels.handle(DISPLAY_CHANNELS.setZoomFactor, (event, wanted) => {
-    if (!isTrustedShellSender(event) || !isFiniteNumber(wanted)) return false;
+  channels.answer(display.getZoomFactor, ({ sender }) => sender.zoom());
+  channels.answer(display.setZoomFactor, ({ sender }, wanted) => {
+    if (!isFiniteNumber(wanted)) return false;
     return safely(() => {
       const factor = clampZoom(wanted);
-      event.sender.setZoom(factor);
+      sender.setZoom(factor);
       views.reapplyManagedBrowserBounds();
       keepZoom(factor);
       // The shell's own windows follow the page as far as they can.
@@ -53,7 +53,7 @@ export function registerDisplayScaleIpc(
     for (const window of windows.all()) {
       const { page } = window;
       const tell = () =>
-        page.send(MAIN_WINDOW_EVENTS.scaleFactorChanged, { scaleFactor: scaleOf(window), reason });
+        tellPage(page, display.onScaleFactorChanged, { scaleFactor: scaleOf(window), reason });
       safely(tell, undefined);
     }
   });

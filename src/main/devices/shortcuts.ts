@@ -1,5 +1,7 @@
-import type { GlobalShortcut } from '../../shared/contracts/page-bridge/shell-families.ts';
-import { SHORTCUTS_CHANNEL } from '../../shared/contracts/shell-service-channels.ts';
+import {
+  type GlobalShortcut,
+  navigation,
+} from '../../shared/contracts/page-bridge/shell-families.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 
 const APP_SHORTCUT_KEYS = {
@@ -17,13 +19,10 @@ const APP_SHORTCUT_KEYS = {
 /** Tells the workspace's page which keys belong to which action. */
 export function registerShortcutsIpc({
   desktop: { application, channels },
-  isTrustedShellSender,
 }: PageModuleGround): PageModule {
   const { platform } = application;
   const shortcuts = getEffectiveGlobalShortcuts(platform);
-  channels.handle(SHORTCUTS_CHANNEL, event =>
-    isTrustedShellSender(event) ? { platform, shortcuts } : null,
-  );
+  channels.answer(navigation.getGlobalShortcuts, () => ({ platform, shortcuts }));
   return Object.freeze({ name: 'shortcuts' });
 }
 

@@ -1,14 +1,15 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Page } from '../../platform/pages.ts';
 import { errorName } from '../../shared/coded-error.ts';
+import { shell } from '../../shared/contracts/page-bridge/shell-families.ts';
 import {
   FILE_CHANNELS,
   INTERNAL_SAVE_MAX_BYTES,
 } from '../../shared/contracts/page-file-channels.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import { sanitizeIpcFilename } from '../../shared/safe-file-name.ts';
 import { isRecord } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import { canonicalAllowedExistingPath } from './drag/allowed-paths.ts';
 import { registerDragIpc } from './drag/drag-calls.ts';
 import { givenBytes } from './given-bytes.ts';
@@ -58,7 +59,7 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
     if (!window) return refuse('No window');
     const data = givenBytes(value, INTERNAL_SAVE_MAX_BYTES);
     if (data === null) return refuse('Invalid file data');
-    window.page.send(MAIN_WINDOW_EVENTS.downloadForInternalSave, {
+    tellPage(window.page, shell.onDownloadForInternalSave, {
       filename: name.filename,
       mimeType: 'application/octet-stream',
       data: wholeBuffer(data),

@@ -1,6 +1,9 @@
-import type { OverlayWindowAction } from '../../shared/contracts/page-bridge/shell-families.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import {
+  navigation,
+  type OverlayWindowAction,
+} from '../../shared/contracts/page-bridge/shell-families.ts';
 import { isLetterKeyInput, type KeyPress } from '../../shared/key-press.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import type { EditorProtection } from '../work-guard/editor-protection.ts';
 import type { CurrentWindow } from './current-window.ts';
 
@@ -25,10 +28,6 @@ export function answerKeyChords({ window, isCurrent }: CurrentWindow, ports: Key
   function takes(press: KeyPress): boolean {
     const { control, alt, shift, meta } = press;
     const withCommand = (control || meta) && !alt;
-    const tell = (channel: string, value: unknown) => {
-      page.send(channel, value);
-      return true;
-    };
     const reloads = press.key === 'F5' || (withCommand && isLetterKeyInput(press, 'r'));
     if (reloads && isBlocked()) return true;
     const commandOfReload = control || (meta && platform === 'darwin');
@@ -37,10 +36,12 @@ export function answerKeyChords({ window, isCurrent }: CurrentWindow, ports: Key
       return true;
     }
     if (withCommand && shift && isLetterKeyInput(press, 'p')) {
-      return tell(MAIN_WINDOW_EVENTS.shortcut, 'print');
+      tellPage(page, navigation.onShortcut, 'print');
+      return true;
     }
     const action = overlayActionOf(press, platform);
-    return action !== null && tell(MAIN_WINDOW_EVENTS.overlayWindowAction, action);
+    if (action !== null) tellPage(page, navigation.onOverlayWindowAction, action);
+    return action !== null;
   }
 
   page.setKeyRule(press => !takes(press));

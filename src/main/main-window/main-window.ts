@@ -2,7 +2,8 @@ import { ERR_ABORTED } from '../../platform/page-loads.ts';
 import type { Session } from '../../platform/sessions.ts';
 import type { Window } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { shell } from '../../shared/contracts/page-bridge/shell-families.ts';
+import { windowControls } from '../../shared/contracts/page-bridge/window-families.ts';
 import { LOCAL_APPLICATION_IDENTITY } from '../../shared/identity.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
@@ -10,6 +11,7 @@ import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import type { ReadyWindow } from '../page-gate/doors/page-windows.ts';
 import { onSimpleFullscreenChange } from '../utils/fullscreen-mode.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import { createEditorProtection, type EditorProtection } from '../work-guard/editor-protection.ts';
 import type { Leave } from '../work-guard/leave.ts';
 import { callAttention } from './call-attention.ts';
@@ -24,7 +26,7 @@ import { tellPageItsSize } from './page-size.ts';
 import { waitingDeliveries } from './waiting-deliveries.ts';
 import { followMoves } from './window-moves.ts';
 import { windowPlaces } from './window-places.ts';
-import type { PageDelivery, WorkspacePage } from './workspace-page.ts';
+import { type PageDelivery, tellPageNow, type WorkspacePage } from './workspace-page.ts';
 
 const WORKSPACE_PAGE = `${LOCAL_ORIGIN}${LOCAL_APPLICATION_IDENTITY.homePath}`;
 
@@ -102,11 +104,11 @@ export function createMainWindowMaker({
     return false;
   }
 
-  const workspacePage: WorkspacePage = Object.freeze({
+  const workspacePage = Object.freeze<WorkspacePage>({
     getMainWindow,
     isMainWindowReady,
-    dispatchToRenderer: (channel: string, ...values: readonly unknown[]) =>
-      deliver({ send: page => page.send(channel, ...values) }),
+    dispatchToRenderer: (news, ...value) =>
+      deliver({ send: page => tellPage(page, news, ...value) }),
     deliver,
     onBeforeMainWindowRebuild: rebuilds.add,
     toggleFullscreen() {
@@ -134,7 +136,7 @@ export function createMainWindowMaker({
   });
 
   function tellFullScreen(isOn: boolean) {
-    getMainWindow()?.page.send(MAIN_WINDOW_EVENTS.fullscreenChanged, isOn);
+    tellPageNow({ getMainWindow }, shell.onFullScreenChange, isOn);
   }
 
   /** Whether the page stands, and what waits for it. */
@@ -180,9 +182,9 @@ export function createMainWindowMaker({
   }
 
   function followWindow({ window, hear }: CurrentWindow) {
-    const { maximized } = MAIN_WINDOW_EVENTS;
-    hear('maximize', () => workspacePage.dispatchToRenderer(maximized, true));
-    hear('unmaximize', () => workspacePage.dispatchToRenderer(maximized, false));
+    const { onMaximizedChange } = windowControls;
+    hear('maximize', () => workspacePage.dispatchToRenderer(onMaximizedChange, true));
+    hear('unmaximize', () => workspacePage.dispatchToRenderer(onMaximizedChange, false));
     hear('enter-full-screen', () => tellFullScreen(true));
     hear('leave-full-screen', () => tellFullScreen(false));
     hear('focus', () => workspacePage.setCallAttention(false));

@@ -1,6 +1,7 @@
 import type { Size, Window } from '../../platform/windows.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { windowControls } from '../../shared/contracts/page-bridge/window-families.ts';
 import { safely } from '../../shared/guarded.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import type { WorkspacePage } from './workspace-page.ts';
 
 export function windowZoomFactor(window: Window | null): number {
@@ -24,6 +25,7 @@ export function contentBoundsSizeInCssPixels(window: Window | null): Size | null
 /** Of all sizes that wait for the page, only the last counts. */
 export function tellPageItsSize({ getMainWindow, deliver }: WorkspacePage): void {
   const size = contentBoundsSizeInCssPixels(getMainWindow());
-  const channel = MAIN_WINDOW_EVENTS.contentBoundsChanged;
-  if (size !== null) deliver({ key: channel, send: page => page.send(channel, size) });
+  if (size === null) return;
+  const news = windowControls.onContentBoundsChanged;
+  deliver({ key: news.channel, send: page => tellPage(page, news, size) });
 }

@@ -1,6 +1,6 @@
 import type { Displays } from '../../platform/displays.ts';
 import type { Bounds } from '../../platform/windows.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { display, windowControls } from '../../shared/contracts/page-bridge/window-families.ts';
 import { settledStep } from '../../shared/timers.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { inside } from '../utils/rectangles.ts';
@@ -42,7 +42,7 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
   const dragIsOver = settledStep(current, DRAG_END_MS, () => {
     const ended = drag;
     drag = null;
-    page.dispatchToRenderer(MAIN_WINDOW_EVENTS.dragEnd);
+    page.dispatchToRenderer(windowControls.onWindowDragStateChange, false);
     if (ended === null || ended.moves === 0) return;
     const isPersons = held !== null || ended.moves >= MIN_DRAG_MOVES_TO_MAXIMIZE;
     held = null;
@@ -53,7 +53,7 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
     const now = scaleNow();
     if (now === scaleFactor) return;
     scaleFactor = now;
-    page.dispatchToRenderer(MAIN_WINDOW_EVENTS.scaleFactorChanged, {
+    page.dispatchToRenderer(display.onScaleFactorChanged, {
       scaleFactor,
       reason: 'move',
     });
@@ -69,7 +69,7 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
   function beginDrag() {
     if (drag !== null) return drag;
     drag = { from: held ?? window.bounds(), moves: 0 };
-    page.dispatchToRenderer(MAIN_WINDOW_EVENTS.dragStart);
+    page.dispatchToRenderer(windowControls.onWindowDragStateChange, true);
     return drag;
   }
 

@@ -11,7 +11,7 @@ export interface WorkspacePage {
   /** It shows the workspace, wholly loaded, and nothing has begun to replace it. */
   isMainWindowReady(): boolean;
   /** Sent now, which answers true, or kept until the page is ready. */
-  dispatchToRenderer(channel: string, ...values: readonly unknown[]): boolean;
+  dispatchToRenderer<Value>(news: PageNews<Value>, ...value: Told<Value>): boolean;
   /** The same for what is made only when it is sent, in the same order. */
   deliver(delivery: PageDelivery): boolean;
   /** Told whenever the page is about to be replaced, or has closed; answers the removal. */

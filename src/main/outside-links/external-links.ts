@@ -4,25 +4,24 @@ import {
   EXTERNAL_OPEN_PROTOCOL,
   type ExternalOpenReceipt,
 } from '../../shared/contracts/external-open.ts';
-import { WINDOW_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { shell } from '../../shared/contracts/page-bridge/shell-families.ts';
+import {
+  openExternalUnanswered,
+  windowControls,
+} from '../../shared/contracts/page-bridge/window-families.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
+import { isOwnPage } from '../utils/own-page.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import type { ExternalAddressQuestion } from './external-address-question.ts';
 import { localOpenExternalDecision, mailOrPhoneFault } from './outside-address.ts';
 
-const CHANNEL = WINDOW_CHANNELS.openExternal;
+const CHANNEL = windowControls.openExternalUrl.channel;
 
 type Failure = 'DENIED' | 'INVALID_URL' | 'LAUNCH_FAILED';
 
 /** Opens what the workspace's page links to: in another program, or in a panel of its own. */
 export function registerExternalLinkIpc(
-  {
-    desktop: { channels, outside },
-    gate,
-    workspacePage,
-    isTrustedShellSender,
-    log,
-  }: PageModuleGround,
+  { desktop: { channels, outside }, gate, workspacePage, log }: PageModuleGround,
   question: ExternalAddressQuestion,
 ): PageModule {
   /** Nothing is answered to a page whose workspace was locked meanwhile. */
@@ -36,7 +35,9 @@ export function registerExternalLinkIpc(
       log(`local-shell ${CHANNEL} refused: LOCAL_OPEN_EXTERNAL_REFUSED`);
       throw failure('INVALID_URL');
     }
-    if (!isTrustedShellSender(event)) fail('DENIED', 'rejected untrusted sender');
+    // Whoever asks, what is wrong with the address comes first.
+    if (!isOwnPage(workspacePage.getMainWindow(), event))
+      fail('DENIED', 'rejected untrusted sender');
     if (decision === 'mail-or-phone') return openOnceAgreed(event.sender, address);
     if (decision === 'own-page') return showInPanel(address);
     tell('external http(s) → OS browser');
@@ -59,7 +60,7 @@ export function registerExternalLinkIpc(
     }
     tell('internal http(s) → in-app panel');
     try {
-      window.page.send(MAIN_WINDOW_EVENTS.openContent, { url, container: 'panel' });
+      tellPage(window.page, shell.onOpenContent, { url, container: 'panel' });
     } catch {
       fail('LAUNCH_FAILED', 'in-app panel dispatch failed');
     }
@@ -71,9 +72,8 @@ export function registerExternalLinkIpc(
     return receipt('external');
   }
 
-  channels.handle(CHANNEL, open);
-  // Older pages send the same without waiting for an answer.
-  channels.on(CHANNEL, (event, address) => {
+  channels.answer(windowControls.openExternalUrl, open);
+  channels.answer(openExternalUnanswered, (event, address) => {
     open(event, address).catch(() => console.error(`[${CHANNEL}] legacy request failed`));
   });
   return Object.freeze({ name: 'outside links' });

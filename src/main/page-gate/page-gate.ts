@@ -1,4 +1,5 @@
 import { LOCAL_SHELL_MESSAGES } from '../../shared/contracts/local-shell-contract.ts';
+import { workGuardAnswers } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import { once } from '../../shared/queues.ts';
@@ -83,10 +84,9 @@ export interface PageGate {
 }
 
 /** The two answers to the question about unsaved work, which a lock's first phase waits for. */
-const LOCK_PHASE_ZERO_CHANNELS: readonly string[] = Object.freeze([
-  'work-guard:ack',
-  'work-guard:result',
-]);
+const LOCK_PHASE_ZERO_CHANNELS: readonly string[] = Object.values(workGuardAnswers).map(
+  ({ channel }) => channel,
+);
 
 export function createPageGate(): PageGate {
   let source: PageGateSource | null = null;

@@ -1,12 +1,14 @@
-import { MANAGED_BROWSER_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
+import { managedBrowser } from '../../shared/contracts/page-bridge/managed-browser.ts';
 
-const { create, destroy, park, unpark, stop, stopFindInPage } = MANAGED_BROWSER_CHANNELS;
-const { setBounds, setVisible, setModalOcclusion, setZoom } = MANAGED_BROWSER_CHANNELS;
+const { create, destroy, park, unpark, stop, stopFindInPage } = managedBrowser;
+const { setBounds, setVisible, setModalOcclusion, setZoom } = managedBrowser;
 
-const LAYING: ReadonlySet<string> = new Set([
-  ...[create, destroy, park, unpark, stop, stopFindInPage],
-  ...[setBounds, setVisible, setModalOcclusion, setZoom],
-]);
+const LAYING: ReadonlySet<string> = new Set(
+  [
+    ...[create, destroy, park, unpark, stop, stopFindInPage],
+    ...[setBounds, setVisible, setModalOcclusion, setZoom],
+  ].map(({ channel }) => channel),
+);
 
 /**
  * By these a page says once where its views are, and whether they are. A card above the workspace

@@ -1,8 +1,9 @@
 import type { Window } from '../../platform/windows.ts';
-import { DETACHED_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
+import { detachedWindows } from '../../shared/contracts/page-bridge/window-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import type { Clock } from '../../shared/timers.ts';
 import { onDocumentEnd } from '../utils/document-end.ts';
+import { tellPage } from '../utils/tell-page.ts';
 
 const CLOSE_GUARD_REPLY_TIMEOUT_MS = 45_000;
 
@@ -44,7 +45,7 @@ export function closeGuard({ window, isReleased, clock }: CloseGuardPorts): Clos
   const asks = () =>
     !window.page.isCrashed() &&
     safely(() => {
-      window.page.send(DETACHED_CHANNELS.closeRequested);
+      tellPage(window.page, detachedWindows.onDetachedCloseRequested);
       return true;
     }, false);
 

@@ -1,7 +1,10 @@
 import type { Bounds } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
-import { DETACHED_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
+import {
+  detachedWindows,
+  windowControls,
+} from '../../shared/contracts/page-bridge/window-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { type Guard, isFiniteNumber, isRecord, readMembers } from '../../shared/strict-read.ts';
 import { settledStep } from '../../shared/timers.ts';
@@ -12,6 +15,7 @@ import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
 import { inside, intersectionArea } from '../utils/rectangles.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import { isShortJson, normalizeBrowserHandoff } from './browser-hand-off.ts';
 import type { CloseGuard } from './close-guard.ts';
 import type { DetachedEntry, DetachedTable } from './detached-table.ts';
@@ -51,7 +55,7 @@ export function setupDetachedHandlers(
   ground: PageModuleGround,
   { table, views, guarded }: DetachedWindowPorts,
 ): PageModule {
-  const { desktop, isTrustedShellSender } = ground;
+  const { desktop } = ground;
   const { application, channels, displays, stores } = desktop;
   const { entries } = table;
   const further = furtherWindows(ground, guarded);
@@ -78,7 +82,7 @@ export function setupDetachedHandlers(
       showAndFocus(standing);
       return answer;
     }
-    const url = pageAddress(route, DETACHED_CHANNELS.open);
+    const url = pageAddress(route, detachedWindows.openDetachedWindow);
     if (!makeRoom()) return { id, created: false, error: 'Too many detached windows' };
     const key = persistKeyForRoute(url);
     const current = further.open(url, {
@@ -96,15 +100,17 @@ export function setupDetachedHandlers(
       if (!window.page.isLoading()) window.setTitle(name);
     });
     further.followScale(current);
-    current.hear('maximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, true));
-    current.hear('unmaximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, false));
+    const tellMaximized = (isMaximized: boolean) => () =>
+      tellPage(window.page, windowControls.onMaximizedChange, isMaximized);
+    current.hear('maximize', tellMaximized(true));
+    current.hear('unmaximize', tellMaximized(false));
     const unregisterHost = views.registerManagedBrowserHostWindow(window);
     window.on('closed', () => {
       unregisterHost();
       views.destroyManagedBrowserViewsForWindow(window.id);
       // Another window may have its name by now.
       if (entries.get(id) === entry) entries.delete(id);
-      further.tellWorkspace(DETACHED_CHANNELS.closed, id);
+      further.tellWorkspace(detachedWindows.onDetachedClosed, id);
     });
     return answer;
   }
@@ -145,34 +151,37 @@ export function setupDetachedHandlers(
   }
 
   /** For the page of any further window, about that window. */
-  function onGuarded(channel: string, act: (guard: CloseGuard, value: unknown) => void) {
-    channels.on(channel, (event, value) => {
+  function onGuarded(call: PageCall, act: (guard: CloseGuard, value: unknown) => void) {
+    channels.answer(call, (event, value) => {
       const guard = guarded.guardOf(event);
       if (guard !== null) act(guard, value);
     });
   }
 
-  further.answerNamed(DETACHED_CHANNELS, { optional: OPTIONAL, open, standing: entries });
-  channels.on(DETACHED_CHANNELS.focus, (event, id) => {
-    const entry = isTrustedShellSender(event) ? entries.get(String(id)) : undefined;
-    const window = liveWindow(entry?.window);
+  further.answerNamed(detachedWindows.openDetachedWindow, detachedWindows.listDetachedWindows, {
+    optional: OPTIONAL,
+    open,
+    standing: entries,
+  });
+  channels.answer(detachedWindows.focusDetachedWindow, (_, id) => {
+    const window = liveWindow(entries.get(String(id))?.window);
     if (window !== null) showAndFocus(window);
   });
 
-  channels.handle(DETACHED_CHANNELS.readMeta, async event => {
-    const entry = table.isTrustedDetachedSender(event) ? table.ofPage(event.sender) : null;
+  channels.answer(detachedWindows.getDetachedWindowMeta, ({ sender }) => {
+    const entry = table.ofPage(sender);
     return entry && { title: entry.title, panelMeta: entry.panelMeta };
   });
-  onGuarded(DETACHED_CHANNELS.setCloseGuard, (guard, armed) => guard.arm(armed === true));
-  onGuarded(DETACHED_CHANNELS.confirmClose, guard => guard.force());
-  onGuarded(DETACHED_CHANNELS.rejectClose, guard => guard.stay());
-  channels.on(DETACHED_CHANNELS.reattach, (event, liveAddress, handOff) => {
-    const entry = table.isTrustedDetachedSender(event) ? table.ofPage(event.sender) : null;
+  onGuarded(detachedWindows.setDetachedCloseGuard, (guard, armed) => guard.arm(armed === true));
+  onGuarded(detachedWindows.confirmDetachedClose, guard => guard.force());
+  onGuarded(detachedWindows.rejectDetachedClose, guard => guard.stay());
+  channels.answer(detachedWindows.reattachDetachedWindow, ({ sender }, liveAddress, handOff) => {
+    const entry = table.ofPage(sender);
     // Nobody would take the panel back.
     if (entry === null || ground.workspacePage.getMainWindow() === null) return;
     const { panelMeta, guard } = entry;
     const meta = reattachPanelMeta(panelMeta, liveAddress, handOff);
-    further.tellWorkspace(DETACHED_CHANNELS.reattached, meta);
+    further.tellWorkspace(detachedWindows.onDetachedReattached, meta);
     guard.force();
   });
 

@@ -1,8 +1,11 @@
-import type { ChannelEvent } from '../../platform/channels.ts';
 import { ERR_ABORTED } from '../../platform/page-loads.ts';
 import type { Bounds, Size, Window, WindowOptions } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import type { PageCall, PageNews } from '../../shared/contracts/page-bridge/page-call.ts';
+import {
+  display,
+  type FurtherWindowOpened,
+} from '../../shared/contracts/page-bridge/window-families.ts';
 import {
   isFiniteNumber,
   type Read,
@@ -19,6 +22,7 @@ import { UNRESPONSIVE_RECOVERY_GRACE_MS } from '../main-window/page-recovery.ts'
 import { windowZoomFactor } from '../main-window/page-size.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
+import { type Told, tellPage } from '../utils/tell-page.ts';
 import type { CloseGuard } from './close-guard.ts';
 import type { GuardedWindows } from './guarded-windows.ts';
 
@@ -47,7 +51,7 @@ export interface FurtherWindow extends CurrentWindow {
 interface NamedWindows<Optional extends Shape> {
   /** What the page may say beside the id, the route and the title. */
   readonly optional: Optional;
-  readonly open: (wanted: WantedWindow<Optional>) => object;
+  readonly open: (wanted: WantedWindow<Optional>) => FurtherWindowOpened;
   readonly standing: ReadonlyMap<string, unknown>;
 }
 
@@ -93,28 +97,18 @@ export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows
     load();
   }
 
-  /** Throws for a caller that may open none. */
-  function requireShellSender(event: ChannelEvent, channel: string) {
-    if (!ground.isTrustedShellSender(event)) {
-      throw new Error(`${channel} denied for untrusted sender`);
-    }
-  }
-
   return Object.freeze({
-    requireShellSender,
     /** For windows that the page opens, and finds again, by ids of its own. */
     answerNamed<Optional extends Shape>(
-      channel: { readonly open: string; readonly list: string },
+      openCall: PageCall<(options: never) => Promise<FurtherWindowOpened>, number>,
+      listCall: PageCall<() => Promise<readonly string[]>, number>,
       { optional, open, standing }: NamedWindows<Optional>,
     ) {
-      desktop.channels.handle(channel.open, async (event, options) => {
-        requireShellSender(event, channel.open);
+      desktop.channels.answer(openCall, (_, options) => {
         const wanted = readMembers(options, NAMED_ROUTE, optional);
         return wanted ? open(wanted) : { id: null, created: false, error: 'Invalid options' };
       });
-      desktop.channels.handle(channel.list, async event =>
-        ground.isTrustedShellSender(event) ? [...standing.keys()] : [],
-      );
+      desktop.channels.answer(listCall, () => [...standing.keys()]);
     },
     /** What may be covered of the display on which the workspace stands. */
     workArea(): Bounds {
@@ -148,19 +142,19 @@ export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows
         const scaleFactor = scaleNow();
         if (scaleFactor === last) return;
         last = scaleFactor;
-        window.page.send(MAIN_WINDOW_EVENTS.scaleFactorChanged, { scaleFactor, reason: 'move' });
+        tellPage(window.page, display.onScaleFactorChanged, { scaleFactor, reason: 'move' });
       });
       hear('move', () => moved.later());
     },
     /** Kept while the workspace's page loads anew; nobody hears it once that has closed. */
-    tellWorkspace(channel: string, ...values: readonly unknown[]) {
-      if (workspacePage.getMainWindow()) workspacePage.dispatchToRenderer(channel, ...values);
+    tellWorkspace<Value>(news: PageNews<Value>, ...value: Told<Value>) {
+      if (workspacePage.getMainWindow()) workspacePage.dispatchToRenderer(news, ...value);
     },
   });
 }
 
 /** Throws for what is no page of the workspace. */
-export function pageAddress(route: string, channel: string): URL {
+export function pageAddress(route: string, { channel }: PageCall): URL {
   const url = new URL(route, LOCAL_ORIGIN);
   if (isLocalPageUrl(url.href)) return url;
   throw new Error(`${channel} blocked — origin ${url.origin} does not match app origin`);

@@ -1,5 +1,6 @@
 import type { Window } from '../../platform/windows.ts';
-import { PIP_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
+import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
+import { smallWindows } from '../../shared/contracts/page-bridge/window-families.ts';
 import { isBoolean } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
@@ -23,8 +24,7 @@ const OPTIONAL = { ...WANTED_SIZE, alwaysOnTop: isBoolean };
 
 /** Small windows that stay in view while the person works in others. */
 export function setupPipHandlers(ground: PageModuleGround, guarded: GuardedWindows): PageModule {
-  const { desktop, isTrustedShellSender } = ground;
-  const { application, channels } = desktop;
+  const { application, channels } = ground.desktop;
   const { platform } = application;
   const further = furtherWindows(ground, guarded);
   /** By the id that the page chose, the oldest first. */
@@ -48,7 +48,7 @@ export function setupPipHandlers(ground: PageModuleGround, guarded: GuardedWindo
       showAndFocus(standing);
       return answer;
     }
-    const url = pageAddress(route, PIP_CHANNELS.open);
+    const url = pageAddress(route, smallWindows.openPipWindow);
     makeRoom();
     const { width, height } = sizeOf(wanted, MINIMUM, USUAL);
     const area = further.workArea();
@@ -69,7 +69,7 @@ export function setupPipHandlers(ground: PageModuleGround, guarded: GuardedWindo
     windows.set(id, current);
     window.on('closed', () => {
       if (windows.get(id) === current) windows.delete(id);
-      further.tellWorkspace(PIP_CHANNELS.closed, id);
+      further.tellWorkspace(smallWindows.onPipClosed, id);
     });
     return answer;
   }
@@ -80,19 +80,24 @@ export function setupPipHandlers(ground: PageModuleGround, guarded: GuardedWindo
     for (const { guard } of all) guard.force();
   }
 
-  function onNamed(channel: string, act: (window: Window, value: unknown) => void) {
-    channels.on(channel, (event, id, value) => {
-      const window = isTrustedShellSender(event)
-        ? liveWindow(windows.get(String(id))?.window)
-        : null;
+  function onNamed(
+    call: PageCall<(id: string, value: never) => void, number>,
+    act: (window: Window, value: unknown) => void,
+  ) {
+    channels.answer(call, (_, id, value) => {
+      const window = liveWindow(windows.get(String(id))?.window);
       if (window !== null) act(window, value);
     });
   }
 
-  further.answerNamed(PIP_CHANNELS, { optional: OPTIONAL, open, standing: windows });
-  onNamed(PIP_CHANNELS.close, window => window.close());
-  onNamed(PIP_CHANNELS.focus, showAndFocus);
-  onNamed(PIP_CHANNELS.setAlwaysOnTop, (window, pinned) => {
+  further.answerNamed(smallWindows.openPipWindow, smallWindows.listPipWindows, {
+    optional: OPTIONAL,
+    open,
+    standing: windows,
+  });
+  onNamed(smallWindows.closePipWindow, window => window.close());
+  onNamed(smallWindows.focusPipWindow, showAndFocus);
+  onNamed(smallWindows.setPipAlwaysOnTop, (window, pinned) => {
     if (isBoolean(pinned)) setFloatingWindowPinned(window, pinned, platform);
   });
 

@@ -1,6 +1,6 @@
 import type { Display } from '../../platform/displays.ts';
 import type { Window } from '../../platform/windows.ts';
-import { PRESENTATION_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
+import { presentation as calls } from '../../shared/contracts/page-bridge/window-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { readMembers, whole } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
@@ -24,7 +24,7 @@ export function setupPresentationHandlers(
   ground: PageModuleGround,
   guarded: GuardedWindows,
 ): PageModule {
-  const { desktop, isTrustedShellSender } = ground;
+  const { desktop, workspacePage } = ground;
   const { application, channels, displays } = desktop;
   const { platform } = application;
   const further = furtherWindows(ground, guarded);
@@ -36,7 +36,7 @@ export function setupPresentationHandlers(
   }
 
   function start(route: string, { id: displayId, bounds }: Display) {
-    const url = pageAddress(route, PRESENTATION_CHANNELS.start);
+    const url = pageAddress(route, calls.startPresentation);
     closePresentations();
     const { window, guard } = further.open(url, {
       ...bounds,
@@ -54,7 +54,7 @@ export function setupPresentationHandlers(
     presentations.add(presentation);
     window.on('closed', () => {
       presentations.delete(presentation);
-      further.tellWorkspace(PRESENTATION_CHANNELS.closed);
+      further.tellWorkspace(calls.onPresentationClosed);
     });
   }
 
@@ -66,20 +66,19 @@ export function setupPresentationHandlers(
     }
   });
 
-  channels.handle(PRESENTATION_CHANNELS.start, async (event, options) => {
-    further.requireShellSender(event, PRESENTATION_CHANNELS.start);
+  channels.answer(calls.startPresentation, (_, options) => {
     const wanted = readMembers(options, ROUTE, OPTIONAL);
     if (wanted === null) return { started: false, error: 'Invalid options' };
     const { route, displayId } = wanted;
     start(route, displays.all().find(({ id }) => id === displayId) ?? displays.primary());
     return { started: true };
   });
-  channels.on(PRESENTATION_CHANNELS.stop, event => {
-    const isOwn = [...presentations].some(({ window }) => isOwnPage(window, event));
-    if (isOwn || isTrustedShellSender(event)) closePresentations();
+  channels.answer(calls.stopPresentation, event => {
+    const windows = [workspacePage.getMainWindow(), ...[...presentations].map(one => one.window)];
+    if (windows.some(window => isOwnPage(window, event))) closePresentations();
   });
-  channels.handle(PRESENTATION_CHANNELS.listDisplays, async event =>
-    isTrustedShellSender(event) ? displays.all().map(({ workArea: _, ...display }) => display) : [],
+  channels.answer(calls.listDisplays, () =>
+    displays.all().map(({ workArea: _, ...display }) => display),
   );
 
   function endPresentations() {

@@ -1,7 +1,8 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Window } from '../../platform/windows.ts';
-import { WINDOW_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
-import { TOGGLE_FULLSCREEN_CHANNEL } from '../../shared/contracts/workspace-page-channels.ts';
+import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
+import { shell } from '../../shared/contracts/page-bridge/shell-families.ts';
+import { windowControls as calls } from '../../shared/contracts/page-bridge/window-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers, whole } from '../../shared/strict-read.ts';
 import { contentBoundsSizeInCssPixels } from '../main-window/page-size.ts';
@@ -12,9 +13,12 @@ import {
 } from '../main-window/window-places.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { isBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import { groupDisplaysByRow } from './display-rows.ts';
 import { type Extent, SHARE } from './display-shares.ts';
 import { windowPlacing } from './window-placing.ts';
+
+type Sent = PageCall<(value: never) => void, number>;
 
 const NO_PROGRESS = -1;
 const NO_WINDOW_METRICS = Object.freeze({
@@ -29,7 +33,7 @@ const isRowIndex = whole(0);
 
 /** The windows have no frame: their pages draw the buttons, and each page moves its own window. */
 export function registerWindowControlsIpc(ground: PageModuleGround): PageModule {
-  const { desktop, workspacePage, isTrustedShellSender, clock } = ground;
+  const { desktop, workspacePage, clock } = ground;
   const { application, channels, displays, windows } = desktop;
   const { platform } = application;
   const placing = windowPlacing({ displays, places: windowPlaces(desktop), platform, clock });
@@ -41,57 +45,55 @@ export function registerWindowControlsIpc(ground: PageModuleGround): PageModule 
     return window?.page === sender ? window : null;
   }
 
-  function onOwn(channel: string, act: (window: Window, value: unknown) => void) {
-    channels.on(channel, (event, value) => {
+  function onOwn(call: Sent, act: (window: Window, value: unknown) => void) {
+    channels.answer(call, (event, value) => {
       const window = ownWindow(event);
       if (window) act(window, value);
     });
   }
 
-  /** Of the main window, for its own page alone. */
-  function onMain(channel: string, act: (window: Window, value: unknown) => void) {
-    channels.on(channel, (event, value) => {
-      const window = isTrustedShellSender(event) ? workspacePage.getMainWindow() : null;
+  /** Of the main window. */
+  function onMain(call: Sent, act: (window: Window, value: unknown) => void) {
+    channels.answer(call, (_, value) => {
+      const window = workspacePage.getMainWindow();
       if (window) act(window, value);
     });
   }
 
-  function onSpan(channel: string, span: (window: Window, value: unknown) => void) {
-    channels.on(channel, (event, value) => {
+  function onSpan(call: Sent, span: (window: Window, value: unknown) => void) {
+    channels.answer(call, (event, value) => {
       const window = ownWindow(event);
-      if (!spanSupport.supported) refuseSpan(event, channel, spanSupport.reason);
+      if (!spanSupport.supported) refuseSpan(event, call, spanSupport.reason);
       else if (window) span(window, value);
     });
   }
 
-  onOwn(WINDOW_CHANNELS.minimize, window => window.minimize());
-  onOwn(WINDOW_CHANNELS.close, window => window.close());
-  onOwn(WINDOW_CHANNELS.maximize, window => {
+  onOwn(calls.minimize, window => window.minimize());
+  onOwn(calls.close, window => window.close());
+  onOwn(calls.maximize, window => {
     if (window === workspacePage.getMainWindow()) workspacePage.toggleFullscreen();
     else if (window.isMaximized()) window.restore();
     else window.maximize();
   });
-  onOwn(WINDOW_CHANNELS.fullscreenThisDisplay, placing.fillDisplay);
-  onOwn(WINDOW_CHANNELS.fullscreenBorderlessThisDisplay, placing.coverDisplay);
-  onOwn(WINDOW_CHANNELS.setFullScreen, (window, isWanted) =>
+  onOwn(calls.fullscreenThisDisplay, placing.fillDisplay);
+  onOwn(calls.fullscreenBorderlessThisDisplay, placing.coverDisplay);
+  onOwn(calls.setFullScreen, (window, isWanted) =>
     placing.setFullScreen(window, Boolean(isWanted)),
   );
 
-  onMain(TOGGLE_FULLSCREEN_CHANNEL, workspacePage.toggleFullscreen);
-  onMain(WINDOW_CHANNELS.flashFrame, (_, isWanted) =>
-    workspacePage.setCallAttention(Boolean(isWanted)),
-  );
-  onMain(WINDOW_CHANNELS.setProgress, (window, fraction) =>
+  onMain(shell.toggleFullscreen, workspacePage.toggleFullscreen);
+  onMain(calls.flashTaskbar, (_, isWanted) => workspacePage.setCallAttention(Boolean(isWanted)));
+  onMain(calls.setTaskbarProgress, (window, fraction) =>
     window.setProgress(isFiniteNumber(fraction) ? fraction : NO_PROGRESS),
   );
-  onMain(WINDOW_CHANNELS.snapBounds, (window, value) => {
+  onMain(calls.snapWindow, (window, value) => {
     const share = readMembers(value, SHARE);
     if (share) placing.snap(window, share);
   });
 
-  const spans: readonly (readonly [all: string, row: string, extent: Extent])[] = [
-    [WINDOW_CHANNELS.spanAllDisplays, WINDOW_CHANNELS.spanDisplayRow, 'work-area'],
-    [WINDOW_CHANNELS.spanAllDisplaysBorderless, WINDOW_CHANNELS.spanDisplayRowBorderless, 'whole'],
+  const spans: readonly (readonly [all: Sent, row: Sent, extent: Extent])[] = [
+    [calls.spanAllDisplays, calls.spanDisplayRow, 'work-area'],
+    [calls.spanAllDisplaysBorderless, calls.spanDisplayRowBorderless, 'whole'],
   ];
   for (const [all, row, extent] of spans) {
     onSpan(all, window => placing.spanAll(window, extent));
@@ -100,21 +102,19 @@ export function registerWindowControlsIpc(ground: PageModuleGround): PageModule 
     });
   }
 
-  channels.handle(
-    WINDOW_CHANNELS.isMaximized,
-    async event => ownWindow(event)?.isMaximized() ?? false,
-  );
-  channels.handle(WINDOW_CHANNELS.isFullScreen, async event => {
+  channels.answer(calls.isMaximized, event => ownWindow(event)?.isMaximized() ?? false);
+  channels.answer(calls.isFullScreen, event => {
     const window = ownWindow(event);
     return window !== null && isBorderlessFullscreen(window, platform);
   });
-  channels.handle(WINDOW_CHANNELS.contentBoundsSize, async event =>
+  channels.answer(calls.getContentBoundsSize, event =>
     contentBoundsSizeInCssPixels(ownWindow(event)),
   );
-  channels.handle(WINDOW_CHANNELS.screenBounds, async event =>
-    isTrustedShellSender(event) ? (workspacePage.getMainWindow()?.bounds() ?? null) : null,
+  channels.answer(
+    calls.getWindowScreenBounds,
+    () => workspacePage.getMainWindow()?.bounds() ?? null,
   );
-  channels.handle(WINDOW_CHANNELS.snapMetrics, async event => {
+  channels.answer(calls.getWindowSnapMetrics, event => {
     const window = ownWindow(event);
     if (window === null) return NO_WINDOW_METRICS;
     const { width: minWidth, height: minHeight } = window.minimumSize();
@@ -140,8 +140,8 @@ export function getSpanModeSupport(platform: NodeJS.Platform) {
     : ({ supported: true } as const);
 }
 
-function refuseSpan({ sender }: ChannelEvent, channel: string, reason: string): void {
+function refuseSpan({ sender }: ChannelEvent, { channel }: PageCall, reason: string): void {
   const mode = channel.slice('window:'.length);
   console.warn(`[window] ${mode} refused: ${reason}`);
-  safely(() => sender.send(WINDOW_CHANNELS.spanRefused, { mode, reason }), undefined);
+  safely(() => tellPage(sender, calls.onSpanRefused, { mode, reason }), undefined);
 }

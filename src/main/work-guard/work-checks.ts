@@ -1,5 +1,5 @@
 import type { Page } from '../../platform/pages.ts';
-import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
+import { workGuard, workGuardAnswers } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import type { Clock } from '../../shared/timers.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
@@ -46,8 +46,8 @@ export function workChecks({
     const check = typeof id === 'string' ? pending.get(id) : undefined;
     return check?.page === sender ? check : null;
   }
-  channels.on(WORK_GUARD_CHANNELS.ack, ({ sender }, id) => checkOf(sender, id)?.acknowledged());
-  channels.on(WORK_GUARD_CHANNELS.result, ({ sender }, id, proceed) =>
+  channels.answer(workGuardAnswers.heard, ({ sender }, id) => checkOf(sender, id)?.acknowledged());
+  channels.answer(workGuardAnswers.settled, ({ sender }, id, proceed) =>
     checkOf(sender, id)?.settle(proceed === true),
   );
 
@@ -89,7 +89,7 @@ export function workChecks({
       };
       pending.set(id, check);
       try {
-        page.send(WORK_GUARD_CHANNELS.check, id, mode);
+        page.send(workGuard.onWorkGuardCheck.channel, id, mode);
       } catch {
         proceed();
       }

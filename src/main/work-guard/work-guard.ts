@@ -1,8 +1,9 @@
 import type { Page } from '../../platform/pages.ts';
-import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
+import { workGuard } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { wait } from '../../shared/timers.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import type { EditorProtection } from './editor-protection.ts';
 import { LEAVE, type Leave } from './leave.ts';
 import { quitApproval } from './quit-approval.ts';
@@ -89,7 +90,7 @@ export function createWorkGuard(
 
   function tellCancelled() {
     for (const page of targets()) {
-      safely(() => page.send(WORK_GUARD_CHANNELS.cancelled), undefined);
+      safely(() => tellPage(page, workGuard.onWorkGuardCancelled), undefined);
     }
   }
 
@@ -180,15 +181,13 @@ export function createWorkGuard(
   });
   app.on('will-quit', approval.markRendererWorkQuitCompleting);
 
-  channels.on(WORK_GUARD_CHANNELS.dirtied, ({ sender }) => {
+  channels.answer(workGuard.notifyWorkDirtied, ({ sender }) => {
     if (!targets().includes(sender)) return;
     checks.dirtied();
     if (approval.state() === 'approved') approval.cancelRendererWorkApproval();
   });
-  channels.handle(
-    WORK_GUARD_CHANNELS.confirmDetached,
-    async (event, mode) =>
-      ground.isTrustedShellSender(event) && confirmDetachedWork(mode !== 'unattended'),
+  channels.answer(workGuard.confirmDetachedWork, (_, mode) =>
+    confirmDetachedWork(mode !== 'unattended'),
   );
 
   return Object.freeze<WorkGuard>({

@@ -1,11 +1,11 @@
 import type { PageEvent } from '../../shared/contracts/page-bridge/page-event.ts';
+import { downloadSlices, shell } from '../../shared/contracts/page-bridge/shell-families.ts';
 import type {
   DownloadComplete,
   DownloadForInternalSave,
   DownloadHandOver,
   DownloadSlice,
 } from '../../shared/contracts/page-downloads.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import type { MainSide } from '../main-side.ts';
 
 /** Files that are to be kept in the workspace, put together from the slices in which they cross. */
@@ -14,7 +14,7 @@ export function joinedDownloads({
 }: Pick<MainSide, 'event'>): PageEvent<DownloadForInternalSave> {
   const joining = new Map<string, { readonly data: Uint8Array<ArrayBuffer>; filled: number }>();
 
-  event<DownloadSlice>(MAIN_WINDOW_EVENTS.downloadSlice)(({ id, fileSize, offset, data }) => {
+  event<DownloadSlice>(downloadSlices.channel)(({ id, fileSize, offset, data }) => {
     // It begins again when the page was about to go, and stayed.
     if (offset === 0) joining.set(id, { data: new Uint8Array(fileSize), filled: 0 });
     const file = joining.get(id);
@@ -22,10 +22,10 @@ export function joinedDownloads({
     file.data.set(data, offset);
     file.filled += data.length;
   });
-  event<DownloadComplete>(MAIN_WINDOW_EVENTS.downloadComplete)(({ id }) => joining.delete(id));
+  event<DownloadComplete>(shell.onDownloadComplete.channel)(({ id }) => joining.delete(id));
 
   const saved = event<DownloadForInternalSave | DownloadHandOver>(
-    MAIN_WINDOW_EVENTS.downloadForInternalSave,
+    shell.onDownloadForInternalSave.channel,
   );
   return hear =>
     saved(file => {

@@ -1,124 +1,36 @@
 import { isPickerRequest, isPickerRequestId } from '../../shared/contracts/display-media-picker.ts';
-import { EXTERNAL_OPEN_PROTOCOL } from '../../shared/contracts/external-open.ts';
-import type {
-  DetachedBridge,
-  DisplayMediaPickerBridge,
-  DisplayScaleBridge,
-  PipBridge,
-  PresentationBridge,
-  WindowControlsBridge,
-} from '../../shared/contracts/page-bridge/window-families.ts';
+import type { Bridge } from '../../shared/contracts/page-bridge/page-call.ts';
 import {
-  DETACHED_CHANNELS,
-  DISPLAY_CHANNELS,
-  DISPLAY_MEDIA_PICKER_CHANNELS,
-  PIP_CHANNELS,
-  PRESENTATION_CHANNELS,
-  WINDOW_CHANNELS,
-} from '../../shared/contracts/page-window-channels.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+  detachedWindows,
+  display,
+  displayMediaPicker,
+} from '../../shared/contracts/page-bridge/window-families.ts';
 import { isFiniteNumber } from '../../shared/strict-read.ts';
-import { eitherOf, type MainSide, readEvent } from '../main-side.ts';
+import { bridgeOf } from '../bridge-of.ts';
+import { type MainSide, readEvent } from '../main-side.ts';
 
-export function createWindowControlsBridge({
-  request,
-  send,
-  event,
-}: MainSide): WindowControlsBridge {
+export function createDetachedBridge(main: MainSide): Bridge<typeof detachedWindows> {
   return {
-    externalOpenProtocol: EXTERNAL_OPEN_PROTOCOL,
-    openExternalUrl: url => request(WINDOW_CHANNELS.openExternal, url),
-    minimize: () => send(WINDOW_CHANNELS.minimize),
-    maximize: () => send(WINDOW_CHANNELS.maximize),
-    snapWindow: bounds => send(WINDOW_CHANNELS.snapBounds, bounds),
-    spanAllDisplays: () => send(WINDOW_CHANNELS.spanAllDisplays),
-    spanAllDisplaysBorderless: () => send(WINDOW_CHANNELS.spanAllDisplaysBorderless),
-    spanDisplayRow: rowIndex => send(WINDOW_CHANNELS.spanDisplayRow, rowIndex),
-    spanDisplayRowBorderless: rowIndex => send(WINDOW_CHANNELS.spanDisplayRowBorderless, rowIndex),
-    fullscreenThisDisplay: () => send(WINDOW_CHANNELS.fullscreenThisDisplay),
-    fullscreenBorderlessThisDisplay: () => send(WINDOW_CHANNELS.fullscreenBorderlessThisDisplay),
-    close: () => send(WINDOW_CHANNELS.close),
-    flashTaskbar: flag => send(WINDOW_CHANNELS.flashFrame, flag),
-    setTaskbarProgress: fraction => send(WINDOW_CHANNELS.setProgress, fraction),
-    isMaximized: () => request(WINDOW_CHANNELS.isMaximized),
-    getWindowSnapMetrics: () => request(WINDOW_CHANNELS.snapMetrics),
-    onSpanRefused: event(WINDOW_CHANNELS.spanRefused),
-    getContentBoundsSize: () => request(WINDOW_CHANNELS.contentBoundsSize),
-    getWindowScreenBounds: () => request(WINDOW_CHANNELS.screenBounds),
-    onContentBoundsChanged: event(MAIN_WINDOW_EVENTS.contentBoundsChanged),
-    onWindowDragStateChange: eitherOf(
-      event(MAIN_WINDOW_EVENTS.dragStart),
-      event(MAIN_WINDOW_EVENTS.dragEnd),
+    ...bridgeOf(detachedWindows, main),
+    setDetachedCloseGuard: armed =>
+      main.send(detachedWindows.setDetachedCloseGuard.channel, armed === true),
+  };
+}
+
+export function createDisplayScaleBridge(main: MainSide): Bridge<typeof display> {
+  return { ...bridgeOf(display, main), getZoomFactor: pageZoomReader(main.read) };
+}
+
+export function createDisplayMediaPickerBridge(main: MainSide): Bridge<typeof displayMediaPicker> {
+  const { onRequest, onClosed } = displayMediaPicker;
+  return {
+    ...bridgeOf(displayMediaPicker, main),
+    onRequest: readEvent(main.event(onRequest.channel), value =>
+      isPickerRequest(value) ? value : null,
     ),
-    isFullScreen: () => request(WINDOW_CHANNELS.isFullScreen),
-    setFullScreen: flag => send(WINDOW_CHANNELS.setFullScreen, flag),
-    onMaximizedChange: event(MAIN_WINDOW_EVENTS.maximized),
-  };
-}
-
-export function createDetachedBridge({ request, send, event }: MainSide): DetachedBridge {
-  return {
-    openDetachedWindow: options => request(DETACHED_CHANNELS.open, options),
-    reattachDetachedWindow: (liveUrl, handoff) =>
-      send(DETACHED_CHANNELS.reattach, liveUrl, handoff),
-    getDetachedWindowMeta: () => request(DETACHED_CHANNELS.readMeta),
-    setDetachedCloseGuard: armed => send(DETACHED_CHANNELS.setCloseGuard, armed === true),
-    confirmDetachedClose: () => send(DETACHED_CHANNELS.confirmClose),
-    rejectDetachedClose: () => send(DETACHED_CHANNELS.rejectClose),
-    onDetachedCloseRequested: event(DETACHED_CHANNELS.closeRequested),
-    focusDetachedWindow: id => send(DETACHED_CHANNELS.focus, id),
-    listDetachedWindows: () => request(DETACHED_CHANNELS.list),
-    onDetachedClosed: event(DETACHED_CHANNELS.closed),
-    onDetachedReattached: event(DETACHED_CHANNELS.reattached),
-  };
-}
-
-export function createPipBridge({ request, send, event }: MainSide): PipBridge {
-  return {
-    openPipWindow: options => request(PIP_CHANNELS.open, options),
-    closePipWindow: id => send(PIP_CHANNELS.close, id),
-    focusPipWindow: id => send(PIP_CHANNELS.focus, id),
-    listPipWindows: () => request(PIP_CHANNELS.list),
-    setPipAlwaysOnTop: (id, flag) => send(PIP_CHANNELS.setAlwaysOnTop, id, flag),
-    onPipClosed: event(PIP_CHANNELS.closed),
-  };
-}
-
-export function createPresentationBridge({ request, send, event }: MainSide): PresentationBridge {
-  return {
-    listDisplays: () => request(PRESENTATION_CHANNELS.listDisplays),
-    startPresentation: options => request(PRESENTATION_CHANNELS.start, options),
-    stopPresentation: () => send(PRESENTATION_CHANNELS.stop),
-    onPresentationClosed: event(PRESENTATION_CHANNELS.closed),
-  };
-}
-
-export function createDisplayScaleBridge({ request, read, event }: MainSide): DisplayScaleBridge {
-  return {
-    display: {
-      getScaleFactor: () => request(DISPLAY_CHANNELS.readScaleFactor),
-      setZoomFactor: factor => request(DISPLAY_CHANNELS.setZoomFactor, factor),
-      getZoomFactor: pageZoomReader(read),
-      onScaleFactorChanged: event(MAIN_WINDOW_EVENTS.scaleFactorChanged),
-    },
-  };
-}
-
-export function createDisplayMediaPickerBridge({
-  request,
-  event,
-}: MainSide): DisplayMediaPickerBridge {
-  return {
-    displayMediaPicker: {
-      onRequest: readEvent(event(DISPLAY_MEDIA_PICKER_CHANNELS.request), value =>
-        isPickerRequest(value) ? value : null,
-      ),
-      onClosed: readEvent(event(DISPLAY_MEDIA_PICKER_CHANNELS.closed), value =>
-        isPickerRequestId(value) ? value : null,
-      ),
-      resolve: (requestId, sourceId, options) =>
-        request(DISPLAY_MEDIA_PICKER_CHANNELS.resolve, requestId, sourceId, options),
-    },
+    onClosed: readEvent(main.event(onClosed.channel), value =>
+      isPickerRequestId(value) ? value : null,
+    ),
   };
 }
 
@@ -128,7 +40,7 @@ function pageZoomReader(read: MainSide['read']): () => number {
   let zoom = 1;
   return () => {
     if (window.devicePixelRatio === ratio) return zoom;
-    const told = read(DISPLAY_CHANNELS.readZoomFactor);
+    const told = read(display.getZoomFactor.channel);
     // At a lock nobody answers.
     if (!isFiniteNumber(told) || told <= 0) return zoom;
     ratio = window.devicePixelRatio;

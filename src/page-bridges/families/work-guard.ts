@@ -1,8 +1,9 @@
-import type {
-  WorkGuardBridge,
-  WorkGuardMode,
+import type { Bridge } from '../../shared/contracts/page-bridge/page-call.ts';
+import {
+  type WorkGuardMode,
+  workGuard,
+  workGuardAnswers,
 } from '../../shared/contracts/page-bridge/shell-families.ts';
-import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import { text } from '../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
@@ -15,18 +16,18 @@ const DIRTIED_THROTTLE_MS = 250;
 export function createWorkGuardBridge(
   { request, send, on }: MainSide,
   clock: Clock = systemClock,
-): WorkGuardBridge {
+): Bridge<typeof workGuard> {
   const checks = new Set<(mode: WorkGuardMode) => unknown>();
   const cancelled = listenerList();
 
-  on(WORK_GUARD_CHANNELS.check, (requestId, mode) => {
+  on(workGuard.onWorkGuardCheck.channel, (requestId, mode) => {
     if (!isRequestId(requestId)) return;
-    send(WORK_GUARD_CHANNELS.ack, requestId);
+    send(workGuardAnswers.heard.channel, requestId);
     void mayClose(modeOf(mode)).then(proceed =>
-      send(WORK_GUARD_CHANNELS.result, requestId, proceed),
+      send(workGuardAnswers.settled.channel, requestId, proceed),
     );
   });
-  on(WORK_GUARD_CHANNELS.cancelled, () => cancelled.tell());
+  on(workGuard.onWorkGuardCancelled.channel, () => cancelled.tell());
 
   /** Unattended, all are asked so that all keep their work, and none can hold the page. */
   async function mayClose(mode: WorkGuardMode) {
@@ -43,10 +44,10 @@ export function createWorkGuardBridge(
       return () => void checks.delete(handler);
     },
     notifyWorkDirtied: throttled(clock, DIRTIED_THROTTLE_MS, () =>
-      send(WORK_GUARD_CHANNELS.dirtied),
+      send(workGuard.notifyWorkDirtied.channel),
     ),
     onWorkGuardCancelled: cancelled.add,
-    confirmDetachedWork: mode => request(WORK_GUARD_CHANNELS.confirmDetached, modeOf(mode)),
+    confirmDetachedWork: mode => request(workGuard.confirmDetachedWork.channel, modeOf(mode)),
   };
 }
 

@@ -1,8 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { isOwnPage } from '../../../src/main/utils/own-page.ts';
 import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
+import { hears } from '../../../src/shared/contracts/page-bridge/page-call.ts';
 import { mainWindowRig } from './rig.ts';
 
+const SAY = hears<string>('say');
 const words = (told: readonly unknown[][]) =>
   told.filter(([channel]) => channel === 'say').map(([, word]) => word);
 
@@ -12,19 +14,19 @@ beforeEach(() => {
 
 it('tells the page what waited for it, once it stands', async () => {
   const { maker, told, settle } = await mainWindowRig();
-  expect(maker.dispatchToRenderer('say', 'before any window')).toBe(false);
+  expect(maker.dispatchToRenderer(SAY, 'before any window')).toBe(false);
   const lost = maker.create();
-  maker.dispatchToRenderer('say', 'to the window that was replaced');
+  maker.dispatchToRenderer(SAY, 'to the window that was replaced');
   const window = maker.create();
   expect([lost.isDestroyed(), maker.getMainWindow()]).toEqual([true, window]);
-  maker.dispatchToRenderer('say', 'while it loads');
+  maker.dispatchToRenderer(SAY, 'while it loads');
   const dropped = vi.fn();
   for (const word of ['old', 'new']) {
     maker.deliver({ key: 'state', send: page => page.send('say', word), drop: dropped });
   }
   expect(maker.isMainWindowReady()).toBe(false);
   await settle();
-  expect(maker.dispatchToRenderer('say', 'now')).toBe(true);
+  expect(maker.dispatchToRenderer(SAY, 'now')).toBe(true);
   await settle();
   expect(words(told(window))).toEqual(['before any window', 'while it loads', 'new', 'now']);
   expect(dropped).toHaveBeenCalledTimes(1);
@@ -63,7 +65,7 @@ it('is not ready from the moment that its page goes, unless it stays', async () 
   expect(maker.isMainWindowReady()).toBe(true);
 
   host.fire('page.started', { page, url: `${LOCAL_ORIGIN}/file.zip`, load: null });
-  expect(maker.dispatchToRenderer('say', 'while it wants to leave')).toBe(false);
+  expect(maker.dispatchToRenderer(SAY, 'while it wants to leave')).toBe(false);
   host.fire('page.failed', { page, url: `${LOCAL_ORIGIN}/file.zip`, code: -3 });
   expect([maker.isMainWindowReady(), words(told(window))]).toEqual([
     true,

@@ -26,11 +26,7 @@ async function radio(search: RadioRuntime['directory']['searchStations'] = async
     dispose: vi.fn(),
   };
   let tell: EmitNowPlaying = () => {};
-  const ground = {
-    ...rig.ground,
-    isTrustedPageSender: ({ senderFrame }: { senderFrame: { top: boolean } }) => senderFrame.top,
-  };
-  const module = registerRadioIpc(ground, emitNowPlaying => {
+  const module = registerRadioIpc(rig.ground, emitNowPlaying => {
     tell = emitNowPlaying;
     return runtime;
   });

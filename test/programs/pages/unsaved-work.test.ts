@@ -55,7 +55,6 @@ function page(...answers: readonly string[]) {
       },
       onWorkGuardCancelled: () => () => {},
       notifyWorkDirtied: dirtied,
-      confirmDetachedWork: async () => true,
     },
     idleLock: undefined,
     notes,

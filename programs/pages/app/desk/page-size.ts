@@ -1,5 +1,5 @@
 import { type BrowserAct, browserActOf } from '../../../../src/shared/browser-keys.ts';
-import type { DisplayScaleBridge } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { pressOf } from '../typing/pressed.ts';
 import { share } from '../words.ts';
 import { tell } from './notices.tsx';
@@ -13,7 +13,7 @@ const STEPS: Readonly<Partial<Record<BrowserAct, 1 | -1 | 'normal'>>> = {
 export type PageSize = ReturnType<typeof pageSize>;
 
 /** How large everything is drawn; the program keeps it. */
-export function pageSize({ display }: DisplayScaleBridge) {
+export function pageSize({ display }: PageBridge) {
   /** Known by itself after the first change: the window takes a moment to follow. */
   let wanted: number | null = null;
   const now = () => wanted ?? nearest(display.getZoomFactor());

@@ -3,11 +3,11 @@ import type {
   DisplayMediaPickerRequest,
   DisplayMediaSource,
 } from '../../../../src/shared/contracts/display-media-picker.ts';
-import type { DisplayMediaPickerBridge } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { Modal } from '../desk/question.tsx';
 import { texts } from '../words.ts';
 
-type Picker = DisplayMediaPickerBridge['displayMediaPicker'];
+type Picker = PageBridge['displayMediaPicker'];
 
 /** Asks what a page may see of the screen: one from outside, or this one to record it. */
 export function ScreenPicker({ picker }: { readonly picker: Picker }) {

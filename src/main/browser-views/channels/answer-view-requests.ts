@@ -1,7 +1,7 @@
-import { MANAGED_BROWSER_CHANNELS } from '../../../shared/contracts/workspace-page-channels.ts';
+import { managedBrowser } from '../../../shared/contracts/page-bridge/managed-browser.ts';
+import type { PageCall } from '../../../shared/contracts/page-bridge/page-call.ts';
 import { entriesOf } from '../../../shared/record-of.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
-import { untrustedSender } from '../../page-gate/untrusted-sender.ts';
 import type { ViewHosts } from '../view-hosts.ts';
 import type { Answers, ViewRequest } from './answer-forms.ts';
 import { type LifeAnswerPorts, lifeAnswers } from './life-answers.ts';
@@ -24,10 +24,10 @@ export function answerViewRequests(ports: ViewRequestPorts): void {
     ...pageAnswers(ports),
   };
   for (const [name, answer] of entriesOf(answers)) {
-    const channel = MANAGED_BROWSER_CHANNELS[name];
-    channels.handle(channel, (event, ...values) => {
+    const call: PageCall = managedBrowser[name];
+    channels.answer(call, (event, ...values) => {
       const host = hosts.hostOf(event);
-      return host === null ? untrustedSender(channel) : answer(host, ...values);
+      return host === null ? call.others : answer(host, ...values);
     });
   }
 }

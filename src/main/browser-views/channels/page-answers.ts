@@ -24,7 +24,7 @@ export interface PageAnswerPorts {
 
 type PageRequest =
   | ('navigate' | 'back' | 'forward' | 'reload' | 'stop' | 'downloadUrl')
-  | ('picture' | 'print' | 'printToPdf' | 'findInPage' | 'stopFindInPage' | 'clearSiteData');
+  | ('picture' | 'print' | 'printToPDF' | 'findInPage' | 'stopFindInPage' | 'clearSiteData');
 
 const isSearchText = text(512);
 const FIND_ENDS: ReadonlyMap<unknown, Parameters<FindInPage['stop']>[1]> = new Map([
@@ -87,7 +87,7 @@ export function pageAnswers({ registry, loads, find }: PageAnswerPorts): Answers
         return SUCCESS;
       }),
     ),
-    printToPdf: own(({ view: { page } }, options) =>
+    printToPDF: own(({ view: { page } }, options) =>
       answered('PDF generation failed', async () => {
         const data = await page.printToPdf(sanitizePdfOptions(fieldsOf(options)));
         return { success: true, data };

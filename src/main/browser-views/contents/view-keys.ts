@@ -1,8 +1,9 @@
 import type { Page } from '../../../platform/pages.ts';
 import { type BrowserAct, browserActOf, isAlwaysBrowsers } from '../../../shared/browser-keys.ts';
-import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
+import { navigation } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import type { KeyPress } from '../../../shared/key-press.ts';
 import { overlayActionOf } from '../../main-window/key-chords.ts';
+import { tellPage } from '../../utils/tell-page.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 
@@ -41,7 +42,8 @@ export function answerViewKeys(
   page.setKeyRule(press => {
     const action = overlayActionOf(press, platform);
     const isBrowsers = isAlwaysBrowsers(browserActOf(press));
-    if (action !== null) hostPage()?.send(MAIN_WINDOW_EVENTS.overlayWindowAction, action);
+    const host = hostPage();
+    if (action !== null && host) tellPage(host, navigation.onOverlayWindowAction, action);
     else if (isBrowsers) actBy(press);
     return action === null && !isBrowsers;
   });

@@ -1,4 +1,4 @@
-import { DOWNLOAD_CHANNELS } from '../../../shared/contracts/workspace-page-channels.ts';
+import { shell } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import { text } from '../../../shared/strict-read.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import type { DownloadRouting } from './download-routing.ts';
@@ -7,13 +7,11 @@ const isId = text(120);
 
 /** What the person does with a download, on the page that was told of it. */
 export function answerDownloadCalls(
-  { desktop: { channels }, isTrustedShellSender }: PageModuleGround,
+  { desktop: { channels } }: PageModuleGround,
   downloads: Pick<DownloadRouting, 'cancel' | 'goOn'>,
 ): void {
-  channels.on(DOWNLOAD_CHANNELS.cancel, (event, id) => {
-    if (isTrustedShellSender(event) && isId(id)) downloads.cancel(id);
+  channels.answer(shell.cancelDownload, (_, id) => {
+    if (isId(id)) downloads.cancel(id);
   });
-  channels.handle(DOWNLOAD_CHANNELS.goOn, (event, id) =>
-    isTrustedShellSender(event) && isId(id) ? downloads.goOn(id) : null,
-  );
+  channels.answer(shell.goOnWithDownload, (_, id) => (isId(id) ? downloads.goOn(id) : null));
 }

@@ -1,13 +1,12 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import type { Page } from '../../../platform/pages.ts';
+import { downloadSlices, shell } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import {
-  type DownloadComplete,
   type DownloadHandOver,
-  type DownloadSlice,
   MAX_INTERNAL_DOWNLOAD_BYTES,
 } from '../../../shared/contracts/page-downloads.ts';
-import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
 import { onDocumentEnd } from '../../utils/document-end.ts';
+import { tellPage } from '../../utils/tell-page.ts';
 
 const SLICE_BYTES = 1024 * 1024;
 
@@ -36,17 +35,15 @@ export async function handOverDownload(
     for (let offset = 0; offset < fileSize; offset += SLICE_BYTES) {
       const data = await readSlice(file, offset, Math.min(SLICE_BYTES, fileSize - offset));
       if (!isSamePage) return 'replaced';
-      const slice: DownloadSlice = { id: facts.id, fileSize, offset, data };
-      page.send(MAIN_WINDOW_EVENTS.downloadSlice, slice);
+      tellPage(page, downloadSlices, { id: facts.id, fileSize, offset, data });
       // The page answers once it has the slice, and whatever else is to be said goes in between.
       await page.run('').catch(() => {});
     }
     if (!isSamePage) return 'replaced';
     const { id, filename, partition } = facts;
     const whole: DownloadHandOver = { ...facts, fileSize };
-    const complete: DownloadComplete = { id, filename, partition, state: 'completed' };
-    page.send(MAIN_WINDOW_EVENTS.downloadForInternalSave, whole);
-    page.send(MAIN_WINDOW_EVENTS.downloadComplete, complete);
+    page.send(shell.onDownloadForInternalSave.channel, whole);
+    tellPage(page, shell.onDownloadComplete, { id, filename, partition, state: 'completed' });
     return 'completed';
   } finally {
     stopWatching();

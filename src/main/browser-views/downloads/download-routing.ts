@@ -2,16 +2,17 @@ import { rmSync } from 'node:fs';
 import type { Page } from '../../../platform/pages.ts';
 import type { Download, Sessions } from '../../../platform/sessions.ts';
 import { codeOf, errorName } from '../../../shared/coded-error.ts';
+import { shell } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import {
   type DownloadComplete,
   type DownloadProgress,
   MAX_INTERNAL_DOWNLOAD_BYTES,
 } from '../../../shared/contracts/page-downloads.ts';
-import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { sanitizeIpcFilename } from '../../../shared/safe-file-name.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { WorkspacePage } from '../../main-window/workspace-page.ts';
+import { tellPage } from '../../utils/tell-page.ts';
 import { handOverDownload, type StagedFile } from './download-hand-over.ts';
 import { openDownloadStaging } from './download-staging.ts';
 
@@ -81,7 +82,7 @@ export function createDownloadRouting({
     const { id } = file;
     const progress = followProgress(file, item);
     // The next page knows nothing of it, and it may stand still just then.
-    const stopRepeating = workspacePage.onBeforeMainWindowRebuild(progress.tellPage);
+    const stopRepeating = workspacePage.onBeforeMainWindowRebuild(progress.tellProgress);
     underWay.set(id, item);
     const stopHearing = [
       item.on('progress', progress.progressed),
@@ -113,17 +114,17 @@ export function createDownloadRouting({
     let lastTold = Number.NEGATIVE_INFINITY;
     let progress: DownloadProgress | null = null;
 
-    function tellPage() {
+    function tellProgress() {
       const told = progress;
       if (told === null) return;
       workspacePage.deliver({
         key: `progress of ${facts.id}`,
-        send: page => page.send(MAIN_WINDOW_EVENTS.downloadProgress, told),
+        send: page => tellPage(page, shell.onDownloadProgress, told),
       });
     }
 
     return {
-      tellPage,
+      tellProgress,
       isTooLarge: () => isTooLarge,
       progressed(received: number) {
         const total = item.totalBytes() ?? 0;
@@ -135,7 +136,7 @@ export function createDownloadRouting({
         if (clock.elapsed() - lastTold < PROGRESS_MS && !isWhole && !isTooLarge) return;
         lastTold = clock.elapsed();
         progress = { ...facts, received, total };
-        tellPage();
+        tellProgress();
       },
     };
   }
@@ -168,9 +169,8 @@ export function createDownloadRouting({
     { id, filename, partition }: Omit<DownloadComplete, 'state'>,
     state: DownloadComplete['state'],
   ) {
-    const complete: DownloadComplete = { id, filename, partition, state };
     workspacePage.deliver({
-      send: page => page.send(MAIN_WINDOW_EVENTS.downloadComplete, complete),
+      send: page => tellPage(page, shell.onDownloadComplete, { id, filename, partition, state }),
     });
   }
 

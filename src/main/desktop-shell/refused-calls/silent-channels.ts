@@ -1,5 +1,5 @@
+import { identity } from '../../../shared/contracts/page-bridge/service-families.ts';
 import { SILENT_CHANNELS } from '../../../shared/contracts/refused-channels.ts';
-import { APP_IDENTITY_CHANNELS } from '../../../shared/contracts/shell-service-channels.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 
 /**
@@ -8,7 +8,7 @@ import { deepFreeze } from '../../../shared/deep-freeze.ts';
  */
 export const ANSWERED_BY_SHARED_HANDLERS = deepFreeze([
   {
-    channel: APP_IDENTITY_CHANNELS.deepLinkScheme,
+    channel: identity.deepLinkScheme.channel,
     members: ['deepLinkScheme'],
     hostedRegistration: 'ipc/registerAppIdentityIpc',
     answer: 'Null, since this edition registers no link scheme (X-10).',

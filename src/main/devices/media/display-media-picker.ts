@@ -11,13 +11,14 @@ import {
   type DisplayMediaPickerRequest,
 } from '../../../shared/contracts/display-media-picker.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
-import { DISPLAY_MEDIA_PICKER_CHANNELS } from '../../../shared/contracts/page-window-channels.ts';
+import { displayMediaPicker } from '../../../shared/contracts/page-bridge/window-families.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { isBoolean, readRecord } from '../../../shared/strict-read.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { onDocumentEnd } from '../../utils/document-end.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
+import { tellPage } from '../../utils/tell-page.ts';
 import { MEETING_PARTITION } from '../../web-safety/browser-partitions.ts';
 import {
   isManagedDisplayMediaRequestAllowed,
@@ -52,7 +53,7 @@ export function registerDisplayMediaPicker(
   ground: PageModuleGround,
   { views }: DisplayMediaPickerPorts,
 ): PageModule {
-  const { desktop, pageSession, workspacePage, isTrustedShellSender, clock } = ground;
+  const { desktop, pageSession, workspacePage, clock } = ground;
   const { application, channels, sessions } = desktop;
   const supportsSystemAudio = supportsSystemAudioLoopback(application);
   let pending: Pending | null = null;
@@ -94,7 +95,7 @@ export function registerDisplayMediaPicker(
     asked.screens = screens;
     makeWay(asked, window.page);
     const { wantsSound } = asked.request;
-    window.page.send(DISPLAY_MEDIA_PICKER_CHANNELS.request, {
+    tellPage(window.page, displayMediaPicker.onRequest, {
       requestId: asked.id,
       sources: screens.map(({ id, label, picture }) => ({
         id,
@@ -104,7 +105,7 @@ export function registerDisplayMediaPicker(
       audioRequested: wantsSound,
       systemAudioAvailable: wantsSound && supportsSystemAudio,
       purpose,
-    } satisfies DisplayMediaPickerRequest);
+    });
     // The meeting may stand in a window of its own.
     showAndFocus(window);
   }
@@ -113,7 +114,7 @@ export function registerDisplayMediaPicker(
   function makeWay(asked: Pending, host: Page) {
     asked.undo.push(
       onDocumentEnd(host, () => settle(asked, null)),
-      () => host.send(DISPLAY_MEDIA_PICKER_CHANNELS.closed, asked.id),
+      () => tellPage(host, displayMediaPicker.onClosed, asked.id),
       () => views.setManagedBrowserViewsOccluded(false),
     );
     views.setManagedBrowserViewsOccluded(true);
@@ -147,12 +148,9 @@ export function registerDisplayMediaPicker(
     return true;
   }
 
-  channels.handle(
-    DISPLAY_MEDIA_PICKER_CHANNELS.resolve,
-    async (event, requestId, screenId, options) => ({
-      accepted: !isDisposed && isTrustedShellSender(event) && resolve(requestId, screenId, options),
-    }),
-  );
+  channels.answer(displayMediaPicker.resolve, (_, requestId, screenId, options) => ({
+    accepted: !isDisposed && resolve(requestId, screenId, options),
+  }));
   pageSession.setScreenChooser(choose);
   // Most runs need none: it is made for the first of its pages.
   sessions.on('created', session => {

@@ -2,12 +2,13 @@ import type { Notification } from '../../../platform/notifications.ts';
 import type { Window } from '../../../platform/windows.ts';
 import type { PageNews } from '../../../shared/contracts/page-bridge/page-call.ts';
 import { notifications as calls } from '../../../shared/contracts/page-bridge/service-families.ts';
-import { NAVIGATE_CHANNEL } from '../../../shared/contracts/shell-service-channels.ts';
+import { navigation } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import { given } from '../../../shared/given.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
+import { tellPage } from '../../utils/tell-page.ts';
 import { normalizeNotificationOptions, type PageNotification } from './notification-options.ts';
 import { createQuietHours, type QuietHours } from './quiet-hours.ts';
 import { createShownNotifications, type ShownNotifications } from './shown-notifications.ts';
@@ -84,7 +85,7 @@ export function setupNotifications(ports: NotificationPorts): ShownNotifications
     notification.on('click', () =>
       inWorkspace(window => {
         showAndFocus(window);
-        if (link) window.page.send(NAVIGATE_CHANNEL, link);
+        if (link) tellPage(window.page, navigation.onNavigate, link);
       }),
     );
     notification.on('action', index =>

@@ -2,7 +2,7 @@ import type { Page } from '../../../platform/pages.ts';
 import type { Sessions } from '../../../platform/sessions.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
-import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
+import { shell } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import { isOfficeProtocolUri } from '../../outside-links/office-address.ts';
 import { externalAddressKind } from '../../outside-links/outside-address.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
@@ -10,7 +10,7 @@ import { startsInteractiveSignIn } from '../../sign-in-window/sign-in-addresses.
 import type { SignInWindows } from '../../sign-in-window/sign-in-window.ts';
 import { isLocalPageUrl } from '../../utils/local-page.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
-import type { WorkspacePage } from '../workspace-page.ts';
+import { tellPageNow, type WorkspacePage } from '../workspace-page.ts';
 import { contentFor } from './content-panels.ts';
 import { microsoftCookieSync } from './microsoft-cookies.ts';
 
@@ -42,7 +42,7 @@ export function createNavigationGuard({
     function openElsewhere(url: string) {
       if (isOfficeProtocolUri(url)) officeLauncher.launchOfficeUriFireAndForget(url);
       else if (externalAddressKind(url) !== null) openMailOrPhone(page, url);
-      else getMainWindow()?.page.send(MAIN_WINDOW_EVENTS.openContent, contentFor(url));
+      else tellPageNow({ getMainWindow }, shell.onOpenContent, contentFor(url));
     }
 
     function beginSignIn(startUrl: string) {

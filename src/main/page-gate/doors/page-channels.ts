@@ -4,7 +4,6 @@ import type { Caller, PageCall } from '../../../shared/contracts/page-bridge/pag
 import { FILE_CHANNELS } from '../../../shared/contracts/page-file-channels.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { PageGate } from '../page-gate.ts';
-import { untrustedSender } from '../untrusted-sender.ts';
 import { laysViews } from '../view-laying.ts';
 
 export interface PageChannels extends Channels {
@@ -12,20 +11,15 @@ export interface PageChannels extends Channels {
    * Answers a call of those pages that may make it; all others get what its row says. The removal
    * takes the answer back.
    */
-  answer<Member extends AnyMember, Takes>(
-    call: PageCall<Member, Takes>,
-    answer: Answer<Member, Takes>,
-  ): () => void;
+  answer<Member, Takes>(call: PageCall<Member, Takes>, answer: Answer<Member, Takes>): () => void;
 }
 
-type AnyMember = (...values: never[]) => unknown;
 /** What a page gives may be anything, and more or less than it should be. */
-type Answer<Member extends AnyMember, Takes> = Takes extends 'shaped'
-  ? (event: ChannelEvent, ...values: unknown[]) => unknown
-  : (
-      event: ChannelEvent,
-      ...values: Unknown<Parameters<Member>>
-    ) => ReturnType<Member> | Awaited<ReturnType<Member>>;
+type Answer<Member, Takes> = Takes extends number
+  ? Member extends (...values: infer Values extends unknown[]) => infer Answered
+    ? (event: ChannelEvent, ...values: Unknown<Values>) => Answered | Awaited<Answered>
+    : never
+  : (event: ChannelEvent, ...values: unknown[]) => unknown;
 type Unknown<Values extends unknown[]> = { [At in keyof Values]: unknown };
 
 export interface PageChannelPorts {
@@ -101,7 +95,7 @@ export function createPageChannels({
     if (way === 'read') {
       return channels.answerRead(channel, (event, ...values) => {
         if (admit(channel) === null) return null;
-        return mayCall(call, event) ? run(event, ...values) : others;
+        return mayCall(call, event) ? run(event, ...values) : (others ?? null);
       });
     }
     return channels.handle(channel, async (event, ...values) => {
@@ -124,7 +118,7 @@ export function createPageChannels({
     channel,
     takes: 0,
     from: 'anybody',
-    others: way === 'request' ? untrustedSender(channel) : null,
+    others: undefined,
   });
   return Object.freeze<PageChannels>({
     ...channels,

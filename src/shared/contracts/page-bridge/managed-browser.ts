@@ -1,73 +1,116 @@
 import type { ManagedBrowserEvent } from '../managed-browser.ts';
-import type { PageEvent } from './page-event.ts';
+import { callsFrom, hears } from './page-call.ts';
 import type { Bounds } from './window-families.ts';
+
+/** Whoever has no views of its own. */
+const { asks } = callsFrom('panels', { success: false, error: 'Untrusted sender' });
+const downloadUrl = asks<(id: string, url?: string) => BrowserAnswer>(
+  'managed-browser:download-url',
+  2,
+);
 
 /**
  * Pages from outside, laid over a box of the page that asks for them. Each is known by an id of the
  * page's choosing. Nothing here rejects for a refusal: it is answered with `success` false.
  */
-export interface ManagedBrowserBridge {
+export const managedBrowser = {
   /** A view may be a Word editor. */
-  readonly editorProtocol: 'managed-word-editor-v1';
+  editorProtocol: 'managed-word-editor-v1',
   /** Sound is told for every view. */
-  readonly audioStateProtocol: 'managed-browser-audio-v1';
-  create(options: ManagedBrowserOptions): Promise<BrowserAnswer<{ readonly adopted?: true }>>;
-  destroy(id: string): Promise<BrowserAnswer<{ readonly parked?: true }>>;
+  audioStateProtocol: 'managed-browser-audio-v1',
+  create: asks<(options: ManagedBrowserOptions) => BrowserAnswer<{ readonly adopted?: true }>>(
+    'managed-browser:create',
+    1,
+  ),
+  destroy: asks<(id: string) => BrowserAnswer<{ readonly parked?: true }>>(
+    'managed-browser:destroy',
+    1,
+  ),
   /** Of a Word editor, which may have work to keep first. */
-  requestClose(id: string): Promise<{
-    readonly success: boolean;
-    readonly closed: boolean;
-    readonly reason?: string;
-  }>;
+  requestClose: asks<(id: string) => EditorClosed>('managed-browser:request-close', 1).othersGet({
+    success: false,
+    closed: false,
+    reason: 'untrusted_sender',
+  }),
   /**
    * Whether nothing would be lost with the page, or the person lets it go: they are asked above the
    * view, which they should see. It stays as it was either way. `unattended`: nobody is asked.
    */
-  askToLeave(
-    id: string,
-    options?: { readonly unattended?: boolean },
-  ): Promise<BrowserAnswer<{ readonly leaves: boolean }>>;
+  askToLeave: asks<
+    (
+      id: string,
+      options?: { readonly unattended?: boolean },
+    ) => BrowserAnswer<{ readonly leaves: boolean }>
+  >('managed-browser:ask-to-leave', 2),
   /** Lets another window take the views over. */
-  park(ids: readonly string[]): Promise<BrowserAnswer>;
-  unpark(ids: readonly string[]): Promise<{
-    readonly success: boolean;
-    readonly restored?: number;
-    readonly error?: string;
-  }>;
-  setBounds(id: string, bounds: ManagedBrowserBounds): Promise<BrowserAnswer>;
-  setVisible(id: string, visible: boolean): Promise<BrowserAnswer>;
+  park: asks<(ids: readonly string[]) => BrowserAnswer>('managed-browser:park', 1),
+  unpark: asks<(ids: readonly string[]) => Unparked>('managed-browser:unpark', 1),
+  setBounds: asks<(id: string, bounds: ManagedBrowserBounds) => BrowserAnswer>(
+    'managed-browser:set-bounds',
+    2,
+  ),
+  setVisible: asks<(id: string, visible: boolean) => BrowserAnswer>(
+    'managed-browser:set-visible',
+    2,
+  ),
   /** Hides the window's views while the page shows something above them; they go on running. */
-  setModalOcclusion(occluded: boolean): Promise<BrowserAnswer>;
-  navigate(id: string, url: string): Promise<BrowserAnswer>;
-  back(id: string): Promise<BrowserAnswer>;
-  forward(id: string): Promise<BrowserAnswer>;
-  reload(id: string, options?: { readonly ignoreCache?: boolean }): Promise<BrowserAnswer>;
-  stop(id: string): Promise<BrowserAnswer>;
-  setZoom(id: string, factor: number): Promise<BrowserAnswer>;
+  setModalOcclusion: asks<(occluded: boolean) => BrowserAnswer>(
+    'managed-browser:set-modal-occlusion',
+    1,
+  ),
+  navigate: asks<(id: string, url: string) => BrowserAnswer>('managed-browser:navigate', 2),
+  back: asks<(id: string) => BrowserAnswer>('managed-browser:back', 1),
+  forward: asks<(id: string) => BrowserAnswer>('managed-browser:forward', 1),
+  reload: asks<(id: string, options?: { readonly ignoreCache?: boolean }) => BrowserAnswer>(
+    'managed-browser:reload',
+    2,
+  ),
+  stop: asks<(id: string) => BrowserAnswer>('managed-browser:stop', 1),
+  setZoom: asks<(id: string, factor: number) => BrowserAnswer>('managed-browser:set-zoom', 2),
   /** What the person types next is for the page inside. */
-  focus(id: string): Promise<BrowserAnswer>;
+  focus: asks<(id: string) => BrowserAnswer>('managed-browser:focus', 1),
   /** What it shows now, as a JPEG file. */
-  picture(id: string): Promise<BrowserAnswer<{ readonly data: Uint8Array<ArrayBuffer> }>>;
+  picture: asks<(id: string) => BrowserAnswer<{ readonly data: Uint8Array<ArrayBuffer> }>>(
+    'managed-browser:picture',
+    1,
+  ),
   /** What the view shows, when no address is given. */
-  downloadURL(id: string, url?: string): Promise<BrowserAnswer>;
+  downloadURL: downloadUrl,
   /** The same under its other spelling. */
-  downloadUrl(id: string, url?: string): Promise<BrowserAnswer>;
-  print(id: string, options?: unknown): Promise<BrowserAnswer>;
-  printToPDF(id: string, options?: unknown): Promise<BrowserAnswer<{ readonly data: Uint8Array }>>;
-  findInPage(
-    id: string,
-    text: string,
-    options?: unknown,
-  ): Promise<BrowserAnswer<{ readonly requestId: number }>>;
-  stopFindInPage(
-    id: string,
-    options?: { readonly action?: 'clearSelection' | 'keepSelection' | 'activateSelection' },
-  ): Promise<BrowserAnswer>;
-  clearSiteData(
-    id: string,
-    options?: { readonly scope?: string; readonly includeCookies?: boolean },
-  ): Promise<BrowserAnswer>;
-  readonly onEvent: PageEvent<ManagedBrowserEvent>;
+  downloadUrl,
+  print: asks<(id: string, options?: unknown) => BrowserAnswer>('managed-browser:print', 2),
+  printToPDF: asks<(id: string, options?: unknown) => BrowserAnswer<{ readonly data: Uint8Array }>>(
+    'managed-browser:print-to-pdf',
+    2,
+  ),
+  findInPage: asks<
+    (id: string, text: string, options?: unknown) => BrowserAnswer<{ readonly requestId: number }>
+  >('managed-browser:find-in-page', 3),
+  stopFindInPage: asks<
+    (
+      id: string,
+      options?: { readonly action?: 'clearSelection' | 'keepSelection' | 'activateSelection' },
+    ) => BrowserAnswer
+  >('managed-browser:stop-find-in-page', 2),
+  clearSiteData: asks<
+    (
+      id: string,
+      options?: { readonly scope?: string; readonly includeCookies?: boolean },
+    ) => BrowserAnswer
+  >('managed-browser:clear-site-data', 2),
+  onEvent: hears<ManagedBrowserEvent>('managed-browser:event'),
+} as const;
+
+interface EditorClosed {
+  readonly success: boolean;
+  readonly closed: boolean;
+  readonly reason?: string;
+}
+
+interface Unparked {
+  readonly success: boolean;
+  readonly restored?: number;
+  readonly error?: string;
 }
 
 export type BrowserAnswer<Members extends object = object> =

@@ -13,14 +13,14 @@ import type {
   system,
   updates,
 } from './service-families.ts';
-import type { NavigationBridge, ShellBridge, WorkGuardBridge } from './shell-families.ts';
+import type { navigation, shell, workGuard } from './shell-families.ts';
 import type {
-  DetachedBridge,
-  DisplayMediaPickerBridge,
-  DisplayScaleBridge,
-  PipBridge,
-  PresentationBridge,
-  WindowControlsBridge,
+  detachedWindows,
+  display,
+  displayMediaPicker,
+  presentation,
+  smallWindows,
+  windowControls,
 } from './window-families.ts';
 
 /**
@@ -31,8 +31,8 @@ import type {
 export interface PageBridge
   extends Identity,
     Bridge<typeof notifications>,
-    NavigationBridge,
-    WindowControlsBridge,
+    Bridge<typeof navigation>,
+    Bridge<typeof windowControls>,
     FilesBridge,
     Bridge<typeof system>,
     Bridge<typeof appearance>,
@@ -43,14 +43,14 @@ export interface PageBridge
     PrintBridge,
     ScannerBridge,
     Bridge<typeof doNotDisturb>,
-    PipBridge,
-    DetachedBridge,
-    PresentationBridge,
+    Bridge<typeof smallWindows>,
+    Bridge<typeof detachedWindows>,
+    Bridge<typeof presentation>,
     Bridge<typeof autoStart>,
-    ShellBridge,
-    WorkGuardBridge,
-    DisplayScaleBridge,
-    DisplayMediaPickerBridge {
+    Bridge<typeof shell>,
+    Bridge<typeof workGuard> {
+  readonly display: Bridge<typeof display>;
+  readonly displayMediaPicker: Bridge<typeof displayMediaPicker>;
   readonly media: Bridge<typeof media>;
   readonly radio: Bridge<typeof radio>;
 }

@@ -46,7 +46,11 @@ export function callsFrom(from: Caller, others?: unknown): Calls {
       const row = { way, channel, takes, from, others };
       return { ...row, othersGet: (others: unknown) => ({ ...row, others }) };
     };
-  return { asks: by('request'), sends: by('send'), reads: by('read') } as Calls;
+  return {
+    asks: by('request'),
+    sends: by('send'),
+    reads: channel => by('read')(channel, 'shaped'),
+  } as Calls;
 }
 
 export function hears<Value = void>(channel: string): PageNews<Value, 1>;
@@ -71,8 +75,8 @@ interface Calls {
     channel: string,
     takes: 'shaped',
   ): PageCall<(...values: Values) => void, 'shaped'>;
-  /** The page waits for the answer. */
-  reads<Answer>(channel: string): PageCall<() => Answer, number>;
+  /** The page waits for the answer, which the bridge makes a member of. */
+  reads<Member>(channel: string): PageCall<Member, 'shaped'>;
 }
 
 type Any = (...values: never[]) => unknown;

@@ -7,7 +7,13 @@ import type {
 } from '../radio.ts';
 import { anybody, hears, hearsEither, panels, workspace } from './page-call.ts';
 
-/** What pages use of the computer through the program. */
+/** What the page's bridge reads before the page begins. */
+export const identity = {
+  /** Undefined for a page that is not the workspace's own. */
+  appName: panels.reads<string | undefined>('app:get-installed-name-sync'),
+  deepLinkScheme: anybody.reads<string | null>('app:get-deep-link-scheme-sync'),
+};
+
 export const notifications = {
   /** Unread things, and whether a call goes on; what is left out stays as it was. */
   updateTrayBadge: workspace.sends<[counts: TrayBadge]>('tray:update-badge', 1),

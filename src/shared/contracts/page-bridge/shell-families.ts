@@ -2,20 +2,25 @@ import type {
   DownloadComplete,
   DownloadForInternalSave,
   DownloadProgress,
+  DownloadSlice,
 } from '../page-downloads.ts';
-import type { ManagedBrowserBridge } from './managed-browser.ts';
-import type { PageEvent } from './page-event.ts';
+import { managedBrowser } from './managed-browser.ts';
+import { anybody, hears, workspace } from './page-call.ts';
 
-export interface NavigationBridge {
+export const navigation = {
   /** A path of the workspace, to which the page should go. */
-  readonly onNavigate: PageEvent<string>;
-  readonly onDeepLinkOpenFile: PageEvent<string>;
-  readonly onShortcut: PageEvent<string>;
-  getGlobalShortcuts(): Promise<{
-    readonly platform: string;
-    readonly shortcuts: readonly GlobalShortcut[];
-  } | null>;
-  readonly onOverlayWindowAction: PageEvent<OverlayWindowAction>;
+  onNavigate: hears<string>('navigate'),
+  onDeepLinkOpenFile: hears<string>('deeplink:open-file'),
+  onShortcut: hears<string>('shortcut'),
+  getGlobalShortcuts: workspace
+    .asks<() => GlobalShortcuts | null>('shortcuts:get-global')
+    .othersGet(null),
+  onOverlayWindowAction: hears<OverlayWindowAction>('os:overlay-window-action'),
+};
+
+interface GlobalShortcuts {
+  readonly platform: string;
+  readonly shortcuts: readonly GlobalShortcut[];
 }
 
 export interface GlobalShortcut {
@@ -30,35 +35,49 @@ export type OverlayWindowAction =
   | { readonly type: 'cycle'; readonly reverse: boolean }
   | { readonly type: 'snap'; readonly direction: string };
 
-export interface ShellBridge {
-  readonly onOpenContent: PageEvent<OpenContent>;
-  readonly onAdminExitPrompt: PageEvent;
-  readonly onBrowserOpenTab: PageEvent<string>;
-  readonly managedBrowser: ManagedBrowserBridge;
-  readonly onDownloadProgress: PageEvent<DownloadProgress>;
-  readonly onDownloadComplete: PageEvent<DownloadComplete>;
+export const shell = {
+  /** An address that the page is to show in one of its own panels. */
+  onOpenContent: hears<OpenContent>('os:open-content'),
+  onAdminExitPrompt: hears('os:admin-exit-prompt'),
+  onBrowserOpenTab: hears<string>('browser:open-tab'),
+  managedBrowser,
+  onDownloadProgress: hears<DownloadProgress>('os:download-progress'),
+  onDownloadComplete: hears<DownloadComplete>('os:download-complete'),
   /** A file that the page is to keep in the workspace. */
-  readonly onDownloadForInternalSave: PageEvent<DownloadForInternalSave>;
+  onDownloadForInternalSave: hears<DownloadForInternalSave>(
+    'os:download-for-internal-save',
+    'shaped',
+  ),
   /** Also one that broke off: nothing of it is left. */
-  cancelDownload(id: string): void;
+  cancelDownload: workspace.sends<[id: string]>('os:download-cancel', 1),
   /** Goes on with one that broke off; answers its new id, or null when nothing is left of it. */
-  goOnWithDownload(id: string): Promise<string | null>;
-  readonly onFullScreenChange: PageEvent<boolean>;
-  toggleFullscreen(): void;
+  goOnWithDownload: workspace
+    .asks<(id: string) => string | null>('os:download-go-on', 'shaped')
+    .othersGet(null),
+  onFullScreenChange: hears<boolean>('window:fullscreen-changed'),
+  toggleFullscreen: workspace.sends('shell:toggle-fullscreen'),
 
   /** The rest belongs to editions with an administrator: this one refuses it. */
-  adminQuit(pin: string): Promise<Refused>;
-  logoutQuit(options?: { readonly workResolved?: boolean }): void;
-  clearUserArtifacts(reason: string): Promise<Refused>;
-  getDeviceOwner(): Promise<null>;
-  setDeviceOwner(owner: unknown): Promise<Refused>;
-  hasUnattributedUserPartitions(): Promise<false>;
-  enrollPin(pin: string): Promise<Refused>;
-  hasPinEnrolled(): Promise<false>;
-  verifyPin(pin: string): Promise<Refused>;
-  getShellConfig(): Promise<Readonly<Record<string, never>>>;
-  setShellConfig(key: string, value: unknown): void;
-}
+  adminQuit: anybody.asks<(pin: string) => Refused>('shell:admin-quit', 1),
+  logoutQuit: anybody.sends<[options?: { readonly workResolved?: boolean }]>(
+    'shell:logout-quit',
+    'shaped',
+  ),
+  clearUserArtifacts: anybody.asks<(reason: string) => Refused>('shell:clear-user-artifacts', 1),
+  getDeviceOwner: anybody.asks<() => null>('shell:get-device-owner'),
+  setDeviceOwner: anybody.asks<(owner: unknown) => Refused>('shell:set-device-owner', 1),
+  hasUnattributedUserPartitions: anybody.asks<() => false>(
+    'shell:has-unattributed-user-partitions',
+  ),
+  enrollPin: anybody.asks<(pin: string) => Refused>('shell:enroll-pin', 1),
+  hasPinEnrolled: anybody.asks<() => false>('shell:has-pin'),
+  verifyPin: anybody.asks<(pin: string) => Refused>('shell:verify-pin', 1),
+  getShellConfig: anybody.asks<() => Readonly<Record<string, never>>>('shell:get-config'),
+  setShellConfig: anybody.sends<[key: string, value: unknown]>('shell:set-config', 2),
+};
+
+/** Heard by the bridge alone, which joins them. */
+export const downloadSlices = hears<DownloadSlice>('os:download-slice');
 
 export interface OpenContent {
   readonly url: string;
@@ -75,13 +94,21 @@ interface Refused {
 /** Nobody asks in the unattended mode: the page keeps its work by itself. */
 export type WorkGuardMode = 'interactive' | 'unattended';
 
-export interface WorkGuardBridge {
-  /** Asked before this page may close; only `true` lets it go. */
-  onWorkGuardCheck(handler: (mode: WorkGuardMode) => unknown): () => void;
+export const workGuard = {
+  /** Asked before this page may close; only `true`, or a promise of it, lets it go. */
+  onWorkGuardCheck: hears<WorkGuardMode>('work-guard:check', 'shaped'),
   /** The page has changed since it let itself be closed. */
-  notifyWorkDirtied(): void;
+  notifyWorkDirtied: anybody.sends('work-guard:dirtied', 'shaped'),
   /** The quit or sign-out for which the page was asked is off. */
-  onWorkGuardCancelled(handler: () => void): () => void;
+  onWorkGuardCancelled: hears('work-guard:cancelled', 'shaped'),
   /** Whether the pages in further windows may go. */
-  confirmDetachedWork(mode?: WorkGuardMode): Promise<boolean>;
-}
+  confirmDetachedWork: workspace
+    .asks<(mode?: WorkGuardMode) => boolean>('shell:confirm-detached-work', 'shaped')
+    .othersGet(false),
+};
+
+/** How the bridge answers a check, by its number. */
+export const workGuardAnswers = {
+  heard: anybody.sends<[id: string]>('work-guard:ack', 1),
+  settled: anybody.sends<[id: string, proceeds: boolean]>('work-guard:result', 2),
+};

@@ -1,6 +1,6 @@
 import type { DisplayMediaPickerRequest } from '../display-media-picker.ts';
-import type { EXTERNAL_OPEN_PROTOCOL, ExternalOpenReceipt } from '../external-open.ts';
-import type { PageEvent } from './page-event.ts';
+import { EXTERNAL_OPEN_PROTOCOL, type ExternalOpenReceipt } from '../external-open.ts';
+import { anybody, hears, hearsEither, panels, workspace } from './page-call.ts';
 
 export interface Size {
   readonly width: number;
@@ -12,39 +12,51 @@ export interface Bounds extends Size {
   readonly y: number;
 }
 
-export interface WindowControlsBridge {
-  readonly externalOpenProtocol: typeof EXTERNAL_OPEN_PROTOCOL;
+/** What `anybody` does here is done to the window of the page that asks. */
+export const windowControls = {
+  externalOpenProtocol: EXTERNAL_OPEN_PROTOCOL,
   /** Rejects with EXTERNAL_OPEN_DENIED, EXTERNAL_OPEN_INVALID_URL or EXTERNAL_OPEN_LAUNCH_FAILED. */
-  openExternalUrl(url: string): Promise<ExternalOpenReceipt | undefined>;
-  minimize(): void;
+  openExternalUrl: anybody.asks<(url: string) => ExternalOpenReceipt | undefined>(
+    'window:open-external',
+    1,
+  ),
+  minimize: anybody.sends('window:minimize'),
   /** The main window's way into full screen, and out again. */
-  maximize(): void;
+  maximize: anybody.sends('window:maximize'),
   /** In hundredths of the display's work area. */
-  snapWindow(bounds: Bounds): void;
-  spanAllDisplays(): void;
-  spanAllDisplaysBorderless(): void;
-  spanDisplayRow(rowIndex: number): void;
-  spanDisplayRowBorderless(rowIndex: number): void;
-  fullscreenThisDisplay(): void;
-  fullscreenBorderlessThisDisplay(): void;
-  close(): void;
-  flashTaskbar(flag: boolean): void;
+  snapWindow: workspace.sends<[bounds: Bounds]>('window:snap-bounds', 1),
+  spanAllDisplays: anybody.sends('window:span-all-displays'),
+  spanAllDisplaysBorderless: anybody.sends('window:span-all-displays-borderless'),
+  spanDisplayRow: anybody.sends<[rowIndex: number]>('window:span-display-row', 1),
+  spanDisplayRowBorderless: anybody.sends<[rowIndex: number]>(
+    'window:span-display-row-borderless',
+    1,
+  ),
+  fullscreenThisDisplay: anybody.sends('window:fullscreen-this-display'),
+  fullscreenBorderlessThisDisplay: anybody.sends('window:fullscreen-borderless-this'),
+  close: anybody.sends('window:close'),
+  flashTaskbar: workspace.sends<[flag: boolean]>('window:flash-frame', 1),
   /** 0 to 1; below 0 takes it away. */
-  setTaskbarProgress(fraction: number): void;
-  isMaximized(): Promise<boolean>;
-  getWindowSnapMetrics(): Promise<WindowSnapMetrics>;
-  readonly onSpanRefused: PageEvent<{ readonly mode: string; readonly reason: string }>;
-  getContentBoundsSize(): Promise<Size | null>;
-  getWindowScreenBounds(): Promise<Bounds | null>;
-  readonly onContentBoundsChanged: PageEvent<Size>;
+  setTaskbarProgress: workspace.sends<[fraction: number]>('window:set-progress', 1),
+  isMaximized: anybody.asks<() => boolean>('window:is-maximized'),
+  getWindowSnapMetrics: anybody.asks<() => WindowSnapMetrics>('window:get-snap-metrics'),
+  onSpanRefused: hears<{ readonly mode: string; readonly reason: string }>('window:span-refused'),
+  getContentBoundsSize: anybody.asks<() => Size | null>('window:get-content-bounds-size'),
+  getWindowScreenBounds: workspace
+    .asks<() => Bounds | null>('window:get-screen-bounds')
+    .othersGet(null),
+  onContentBoundsChanged: hears<Size>('window:content-bounds-changed'),
   /** True while the person drags the window. */
-  readonly onWindowDragStateChange: PageEvent<boolean>;
-  isFullScreen(): Promise<boolean>;
-  setFullScreen(flag: boolean): void;
-  readonly onMaximizedChange: PageEvent<boolean>;
-}
+  onWindowDragStateChange: hearsEither('window:drag-start', 'window:drag-end'),
+  isFullScreen: anybody.asks<() => boolean>('window:is-fullscreen'),
+  setFullScreen: anybody.sends<[flag: boolean]>('window:set-fullscreen', 1),
+  onMaximizedChange: hears<boolean>('window:maximized'),
+};
 
-export interface WindowSnapMetrics {
+/** As older pages have an address opened. */
+export const openExternalUnanswered = anybody.sends<[url: string]>('window:open-external', 1);
+
+interface WindowSnapMetrics {
   readonly minWidth: number;
   readonly minHeight: number;
   readonly workAreaWidth: number;
@@ -62,53 +74,71 @@ interface FurtherWindow extends Partial<Size> {
   readonly title: string;
 }
 
-interface FurtherWindowOpened {
+export interface FurtherWindowOpened {
   readonly id: string | null;
   readonly created: boolean;
   readonly error?: string;
 }
 
-export interface DetachedBridge {
-  openDetachedWindow(
-    options: FurtherWindow & { readonly panelMeta?: unknown },
-  ): Promise<FurtherWindowOpened>;
+export const smallWindows = {
+  openPipWindow: workspace
+    .asks<(options: FurtherWindow & { readonly alwaysOnTop?: boolean }) => FurtherWindowOpened>(
+      'pip:open',
+      1,
+    )
+    .othersGet(new Error('pip:open denied for untrusted sender')),
+  closePipWindow: workspace.sends<[id: string]>('pip:close', 1),
+  focusPipWindow: workspace.sends<[id: string]>('pip:focus', 1),
+  listPipWindows: workspace.asks<() => readonly string[]>('pip:list').othersGet([]),
+  setPipAlwaysOnTop: workspace.sends<[id: string, flag: boolean]>('pip:set-always-on-top', 2),
+  onPipClosed: hears<string>('pip:closed'),
+};
+
+export const detachedWindows = {
+  openDetachedWindow: workspace
+    .asks<(options: FurtherWindow & { readonly panelMeta?: unknown }) => FurtherWindowOpened>(
+      'detached:open',
+      1,
+    )
+    .othersGet(new Error('detached:open denied for untrusted sender')),
   /** Gives this window's content back to the main window. */
-  reattachDetachedWindow(liveUrl?: string, handoff?: unknown): void;
-  getDetachedWindowMeta(): Promise<{
-    readonly title: string;
-    readonly panelMeta: unknown;
-  } | null>;
-  /** While it is armed the page is asked before its window closes. */
-  setDetachedCloseGuard(armed: boolean): void;
-  confirmDetachedClose(): void;
-  rejectDetachedClose(): void;
-  readonly onDetachedCloseRequested: PageEvent;
-  focusDetachedWindow(id: string): void;
-  listDetachedWindows(): Promise<readonly string[]>;
-  readonly onDetachedClosed: PageEvent<string>;
+  reattachDetachedWindow: panels.sends<[liveUrl?: string, handoff?: unknown]>(
+    'detached:reattach',
+    2,
+  ),
+  getDetachedWindowMeta: panels
+    .asks<() => { readonly title: string; readonly panelMeta: unknown } | null>('detached:get-meta')
+    .othersGet(null),
+  /** While it is armed the page is asked before its window closes, whatever window that is. */
+  setDetachedCloseGuard: anybody.sends<[armed: boolean]>('detached:set-close-guard', 'shaped'),
+  confirmDetachedClose: anybody.sends('detached:confirm-close'),
+  rejectDetachedClose: anybody.sends('detached:reject-close'),
+  onDetachedCloseRequested: hears('detached:close-requested'),
+  focusDetachedWindow: workspace.sends<[id: string]>('detached:focus', 1),
+  listDetachedWindows: workspace.asks<() => readonly string[]>('detached:list').othersGet([]),
+  onDetachedClosed: hears<string>('detached:closed'),
   /** With the window's `panelMeta`, and where it was. */
-  readonly onDetachedReattached: PageEvent<unknown>;
-}
+  onDetachedReattached: hears<unknown>('detached:reattached'),
+};
 
-export interface PipBridge {
-  openPipWindow(
-    options: FurtherWindow & { readonly alwaysOnTop?: boolean },
-  ): Promise<FurtherWindowOpened>;
-  closePipWindow(id: string): void;
-  focusPipWindow(id: string): void;
-  listPipWindows(): Promise<readonly string[]>;
-  setPipAlwaysOnTop(id: string, flag: boolean): void;
-  readonly onPipClosed: PageEvent<string>;
-}
+export const presentation = {
+  listDisplays: workspace
+    .asks<() => readonly PresentationDisplay[]>('present:list-displays')
+    .othersGet([]),
+  startPresentation: workspace
+    .asks<(options: PresentationOptions) => { readonly started: boolean; readonly error?: string }>(
+      'present:start',
+      1,
+    )
+    .othersGet(new Error('present:start denied for untrusted sender')),
+  /** A presentation ends itself too. */
+  stopPresentation: anybody.sends('present:stop'),
+  onPresentationClosed: hears('presentation:closed'),
+};
 
-export interface PresentationBridge {
-  listDisplays(): Promise<readonly PresentationDisplay[]>;
-  startPresentation(options: {
-    readonly route: string;
-    readonly displayId?: number;
-  }): Promise<{ readonly started: boolean; readonly error?: string }>;
-  stopPresentation(): void;
-  readonly onPresentationClosed: PageEvent;
+interface PresentationOptions {
+  readonly route: string;
+  readonly displayId?: number;
 }
 
 export interface PresentationDisplay {
@@ -119,29 +149,31 @@ export interface PresentationDisplay {
   readonly scaleFactor: number;
 }
 
-export interface DisplayScaleBridge {
-  readonly display: {
-    getScaleFactor(): Promise<number>;
-    setZoomFactor(factor: number): Promise<boolean>;
-    /** What the page itself is zoomed by. */
-    getZoomFactor(): number;
-    readonly onScaleFactorChanged: PageEvent<{
-      readonly scaleFactor: number;
-      readonly reason: 'move' | 'metrics' | 'added' | 'removed';
-    }>;
-  };
-}
+export const display = {
+  getScaleFactor: workspace.asks<() => number>('display:get-scale-factor').othersGet(1),
+  setZoomFactor: workspace
+    .asks<(factor: number) => boolean>('display:set-zoom-factor', 1)
+    .othersGet(false),
+  /** What the page itself is zoomed by. */
+  getZoomFactor: anybody.reads<() => number>('display:get-zoom-factor'),
+  onScaleFactorChanged: hears<{
+    readonly scaleFactor: number;
+    readonly reason: 'move' | 'metrics' | 'added' | 'removed';
+  }>('display:scale-factor-changed'),
+};
 
-export interface DisplayMediaPickerBridge {
-  readonly displayMediaPicker: {
-    readonly onRequest: PageEvent<DisplayMediaPickerRequest>;
-    /** With the id of a request that nobody waits for any more. */
-    readonly onClosed: PageEvent<string>;
-    /** No source cancels the request. */
-    resolve(
-      requestId: string,
-      sourceId: string | null,
-      options?: { readonly includeSystemAudio?: boolean },
-    ): Promise<{ readonly accepted: boolean }>;
-  };
-}
+export const displayMediaPicker = {
+  onRequest: hears<DisplayMediaPickerRequest>('display-media-picker:request', 'shaped'),
+  /** With the id of a request that nobody waits for any more. */
+  onClosed: hears<string>('display-media-picker:closed', 'shaped'),
+  /** No source cancels the request. */
+  resolve: workspace
+    .asks<
+      (
+        requestId: string,
+        sourceId: string | null,
+        options?: { readonly includeSystemAudio?: boolean },
+      ) => { readonly accepted: boolean }
+    >('display-media-picker:resolve', 3)
+    .othersGet({ accepted: false }),
+};

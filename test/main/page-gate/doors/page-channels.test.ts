@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 import { createPageChannels } from '../../../../src/main/page-gate/doors/page-channels.ts';
+import { managedBrowser } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
+import { doNotDisturb } from '../../../../src/shared/contracts/page-bridge/service-families.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { openGate } from '../../../support/page-desktop.ts';
@@ -67,11 +69,11 @@ it('gives no answer, and no failure, across a lock', async () => {
 });
 
 it('refuses the embedded views alone while they are held', async () => {
-  const { gate, bridge, answer } = await rig();
-  const channels = ['managed-browser:request-close', 'managed-browser:navigate', 'other'];
-  for (const channel of channels) answer(channel, 'done');
+  const { gate, bridge, channels } = await rig();
+  const calls = [managedBrowser.requestClose, managedBrowser.navigate, doNotDisturb.getDND];
+  for (const call of calls) channels.answer<unknown, unknown>(call, () => 'done');
   gate.acquireBrowserViewHold();
-  expect(await Promise.all(channels.map(channel => bridge.request(channel)))).toEqual([
+  expect(await Promise.all(calls.map(({ channel }) => bridge.request(channel)))).toEqual([
     { success: false, closed: false, reason: 'untrusted_sender' },
     { success: false, error: 'Untrusted sender' },
     'done',

@@ -2,10 +2,8 @@ import {
   TOO_MANY_VIEWS,
   VIEW_ELSEWHERE,
 } from '../../../../../src/shared/contracts/managed-browser.ts';
-import type {
-  ManagedBrowserBounds,
-  ManagedBrowserBridge,
-} from '../../../../../src/shared/contracts/page-bridge/managed-browser.ts';
+import type { ManagedBrowserBounds } from '../../../../../src/shared/contracts/page-bridge/managed-browser.ts';
+import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { safely } from '../../../../../src/shared/guarded.ts';
 import { singleFlight } from '../../../../../src/shared/queues.ts';
 import { nextSize } from '../../desk/sizes.ts';
@@ -15,7 +13,7 @@ import { changeBy, isBehind, NO_PAGE, type OutsidePage, type PageState } from '.
 import { type RefusedLink, refusedLink, untried } from './refusals.ts';
 
 export interface OutsideViewPorts {
-  readonly browser: ManagedBrowserBridge;
+  readonly browser: PageBridge['managedBrowser'];
   readonly tab: KeptTab;
   /** Where it will be laid; null: nobody knows yet. */
   readonly place: ManagedBrowserBounds | null;
