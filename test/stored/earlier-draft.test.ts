@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
@@ -32,7 +33,7 @@ async function workspace(rootsOf: (stored: Stored) => Promise<WorkspaceRoots> = 
   const files = fileStore(fileStoreRoot, stored.keyFor('fileStorage'));
   const clock = manualClock(Date.UTC(2027, 0, 1));
   /** For so many notes the disk has room. */
-  const state = { room: 9, isKilled: false };
+  const state = { room: 99, isKilled: false };
   const engine: Engine = {
     readPerson: async () => null,
     writePerson: async () => {},
@@ -55,7 +56,7 @@ async function workspace(rootsOf: (stored: Stored) => Promise<WorkspaceRoots> = 
   }
   const texts = async () => (await engine.listNotes(null)).notes.map(({ text }) => text);
   const isDraftThere = async () => (await withFile(files, DRAFT_FILE, async () => true)) ?? false;
-  return { clock, state, files, start, texts, isDraftThere };
+  return { clock, state, engine, files, start, texts, isDraftThere };
 }
 
 it.each([
@@ -76,7 +77,7 @@ it('makes several notes of a very long draft, whole and in its order, also where
   state.room = 2;
   await start();
   expect(await texts()).toHaveLength(3);
-  state.room = 9;
+  state.room = 99;
   await start();
   await expect.poll(isDraftThere).toBe(false);
   const [note, ...parts] = (await texts()).toReversed();
@@ -84,14 +85,20 @@ it('makes several notes of a very long draft, whole and in its order, also where
 });
 
 it('makes no second note of a draft where a kill came before its end', async () => {
-  const { state, start, texts, isDraftThere } = await workspace();
+  const { clock, state, engine, start, texts, isDraftThere } = await workspace();
   state.isKilled = true;
   await start();
   expect([(await texts()).length, await isDraftThere()]).toEqual([2, true]);
+  // More than are read at once.
+  for (let place = 0; place < 60; place += 1) {
+    const changedAt = new Date(clock.now() + 1_000).toISOString();
+    await engine.writeNote({ id: randomUUID(), text: '', changedAt });
+  }
   state.isKilled = false;
   await start();
   await expect.poll(isDraftThere).toBe(false);
-  expect((await texts()).toSorted()).toEqual([NOTE, DRAFT].toSorted());
+  for (const { id } of (await engine.listNotes(null)).notes) await engine.removeNote(id);
+  expect(await texts()).toEqual([DRAFT, NOTE]);
 });
 
 it('gives a draft that a full disk keeps from the notes to the first page, and lets it go later', async () => {
@@ -104,7 +111,7 @@ it('gives a draft that a full disk keeps from the notes to the first page, and l
   expect(unkept).toMatchObject([{ text: DRAFT }]);
   await clock.advance(10_000);
   expect([await texts(), await isDraftThere()]).toEqual([[NOTE], true]);
-  state.room = 9;
+  state.room = 99;
   for (const { id } of unkept) await notes.write(id, `${DRAFT}, written on`);
   await clock.advance(2_000);
   await expect.poll(isDraftThere).toBe(false);

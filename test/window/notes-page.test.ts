@@ -33,13 +33,16 @@ const focused = () => page.value('document.activeElement.value');
 test('a note can be written on wherever the page was scrolled', async () => {
   const first = "document.querySelector('textarea')";
   await expect.poll(() => page.value(`${first}?.focus(), ${first}?.value`)).toBe('Note 0. ');
-  const room = "document.querySelector('.notes-room')";
+  const room = "document.querySelector('.notes-board > div')";
   const isFar = () => page.value(`${room}.scrollTo(0, 1e6), ${room}.scrollTop > 9000`);
   await expect.poll(isFar).toBe(true);
   await keyboardIn(window);
   xdotool('key', 'ctrl+End', 'a');
   await expect.poll(() => held.get(idOf(0))).toBe('Note 0. a');
-  expect(await page.value(`${room}.scrollTop < 700`)).toBe(true);
+  const { top, bottom } = (await page.value(
+    '(({ top, bottom }) => ({ top, bottom }))(document.activeElement.getBoundingClientRect())',
+  )) as DOMRect;
+  expect([top > 0, bottom < 700]).toEqual([true, true]);
 });
 
 test('a page that is loaded anew has kept all that was typed, and the focus', async () => {
@@ -75,16 +78,47 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
 test('an open note shows all of a text that has room in it', async () => {
   const note = "document.querySelectorAll('textarea')[2]";
   const below = `${note}.scrollHeight - ${note}.clientHeight`;
-  for (let words = 44; words < 66; words += 1) {
+  for (let words = 84; words < 106; words += 1) {
     const text = Array.from({ length: words }, (_, at) => 'some-words'.slice((at * 7) % 10));
     // Closed, it shows the beginning alone.
-    await page.run(`document.activeElement.blur();
+    await page.run(`${note}.closest('section').focus();
       ${note}.value = '${text.join(' ')}';
       ${note}.dispatchEvent(new Event('input', { bubbles: true }))`);
     await expect.poll(() => page.value(`${below} > 0`)).toBe(true);
     await page.run(`${note}.focus()`);
     await expect.poll(() => page.value(below)).toBe(0);
   }
+});
+
+test('a long note is written on where it was pressed, whole, and goes by no single press', async () => {
+  const line = 'some words of a long text\n';
+  const long = line.repeat(3_500);
+  held.set(idOf(5), long);
+  await page.load(address);
+  const card = `[...document.querySelectorAll('.note')].find(note =>
+    note.querySelector('textarea').value.startsWith('${line.trim()}'))`;
+  await expect
+    .poll(() => page.value(`${card}?.querySelector('textarea').value.length`))
+    .toBe(3_000);
+  // The one that was open before the page went lies over it.
+  await keyboardIn(window);
+  xdotool('key', 'Escape');
+  await expect.poll(() => page.value("document.querySelector('.note.open')")).toBeNull();
+  const [x = 0, y = 0] = (await page.value(`(({ left, top }) =>
+    [left + 40, top + 70].map(Math.round))(${card}.getBoundingClientRect())`)) as number[];
+  const { x: left, y: above } = window.bounds();
+  // The second press falls on whatever lies there by then.
+  xdotool('mousemove', left + x, above + y, 'click', '--repeat', 2, '--delay', 80, 1);
+  await expect.poll(() => page.value('document.activeElement.value.length')).toBe(long.length);
+  xdotool('key', 'End', 'x');
+  await expect
+    .poll(() => held.get(idOf(5)))
+    .toBe(`${line}${line}${line.trim()}x\n${line.repeat(3_497)}`);
+  await page.run(`${card}.querySelector('.delete').click()`);
+  await expect.poll(() => page.value("document.querySelectorAll('dialog').length")).toBe(1);
+  xdotool('key', 'Return');
+  await expect.poll(() => page.value("document.querySelectorAll('dialog').length")).toBe(0);
+  expect(held.has(idOf(5))).toBe(true);
 });
 
 test('one field finds a note, and the keyboard goes on in the line that was found', async () => {

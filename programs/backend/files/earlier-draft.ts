@@ -4,7 +4,7 @@ import { succeeds } from '../../../src/shared/guarded.ts';
 import { type Clock, wait } from '../../../src/shared/timers.ts';
 import type { Engine } from '../../shared/engine-calls.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
-import { MAX_NOTE_LENGTH } from '../../shared/notes.ts';
+import { MAX_NOTE_LENGTH, type NotePlace, type NotesPage } from '../../shared/notes.ts';
 import type { Notes } from '../web/notes.ts';
 import { noteParts } from './note-parts.ts';
 
@@ -47,11 +47,15 @@ export async function keepEarlierDraft({ files, engine, notes, clock }: EarlierD
 /** A kill may have come between the notes and the end of their draft. */
 async function notYetIn({ listNotes }: EarlierDraftPorts['engine'], parts: readonly string[]) {
   const missing = [...parts];
-  for (let page = await listNotes(null); ; page = await listNotes(page.notes.at(-1) ?? null)) {
-    for (const { text } of page.notes) {
+  let last: NotePlace | null = null;
+  do {
+    const { notes, more }: NotesPage = await listNotes(last);
+    for (const { text } of notes) {
       const place = missing.indexOf(text);
       if (place >= 0) missing.splice(place, 1);
     }
-    if (!page.more) return missing;
-  }
+    const { id = '', changedAt = '' } = notes.at(-1) ?? {};
+    last = more ? { id, changedAt } : null;
+  } while (last);
+  return missing;
 }

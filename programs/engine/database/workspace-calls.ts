@@ -8,7 +8,14 @@ import {
 } from '../../../src/shared/strict-read.ts';
 import type { Engine } from '../../shared/engine-calls.ts';
 import { finds, MOST_FOUND } from '../../shared/find-text.ts';
-import { isNote, isNotePlace, isWanted, type Note, type NotePlace } from '../../shared/notes.ts';
+import {
+  isNote,
+  isNotePlace,
+  isWanted,
+  MAX_NOTE_LENGTH,
+  type Note,
+  type NotePlace,
+} from '../../shared/notes.ts';
 import { EngineError } from '../engine-error.ts';
 import type { EncryptedDatabase } from './encrypted-database.ts';
 
@@ -16,6 +23,8 @@ export type WorkspaceCalls = Readonly<Record<keyof Engine, (given: Fields) => Fi
 
 /** Enough for a screen or two, so that neither a call nor a page grows with the workspace. */
 const NOTES_IN_PAGE = 60;
+/** Long notes come fewer at once. */
+const LETTERS_IN_PAGE = 5 * MAX_NOTE_LENGTH;
 /** Before every note. */
 const START = Object.freeze({ changedAt: '\uffff', id: '' });
 
@@ -52,8 +61,16 @@ export function workspaceCalls(database: EncryptedDatabase): WorkspaceCalls {
     },
     listNotes({ after }) {
       const place = required(after, nullable(isNotePlace)) ?? START;
-      const found = notes.list.all({ ...place, most: NOTES_IN_PAGE + 1 });
-      return { notes: found.slice(0, NOTES_IN_PAGE), more: found.length > NOTES_IN_PAGE };
+      const found: Note[] = [];
+      let letters = 0;
+      for (const note of notes.list.iterate({ ...place, most: NOTES_IN_PAGE + 1 })) {
+        letters += note.text.length;
+        if (found.length === NOTES_IN_PAGE || letters > LETTERS_IN_PAGE) {
+          return { notes: found, more: true };
+        }
+        found.push(note);
+      }
+      return { notes: found, more: false };
     },
     findNotes({ words }) {
       const isFound = finds(required(words, isWanted));

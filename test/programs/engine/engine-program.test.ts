@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { describe, expect, it, onTestFinished } from 'vitest';
 import { discard } from '../../../programs/engine/workspace/discarded.ts';
 import { engineOf } from '../../../programs/shared/engine-calls.ts';
+import { MAX_NOTE_LENGTH } from '../../../programs/shared/notes.ts';
 import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
 import { readOptional } from '../../../src/shared/atomic-file.ts';
 import {
@@ -103,6 +104,20 @@ describe('the engine program', () => {
     const files = await readdir(join(root, 'database'));
     expect(files).toEqual(['workspace.db']);
     expect((await readFile(join(root, 'database', 'workspace.db'))).includes('secret')).toBe(false);
+  });
+
+  it('takes notes of the greatest length, and gives few of them at once, each in its turn', async () => {
+    const { engine } = await start(await temporaryFolder());
+    // In JSON no letter is longer.
+    const notes = Array.from({ length: 8 }, (_, minute) =>
+      note(`${minute}`.padEnd(MAX_NOTE_LENGTH, '\u0001'), minute),
+    ).reverse();
+    for (const one of notes) await engine.writeNote(one);
+    const first = await engine.listNotes(null);
+    const { id = '', changedAt = '' } = first.notes.at(-1) ?? {};
+    const second = await engine.listNotes({ id, changedAt });
+    expect([first.notes.length, first.more, second.more]).toEqual([5, true, false]);
+    expect([...first.notes, ...second.notes]).toEqual(notes);
   });
 
   it('deletes what a restore replaced once nobody waits for it', async () => {

@@ -47,23 +47,17 @@ beforeEach(async () => {
 const shown = () => desk.view().notes.map(({ text }) => text);
 
 describe('the notes on the desk', () => {
-  test('are kept once the person pauses, with their last text', async () => {
-    desk.write('a', 'on');
-    await clock.advance(399);
-    desk.write('a', 'o');
-    await clock.advance(399);
-    expect([keep.mock.calls.length, desk.view().state]).toEqual([0, 'keeping']);
-    await clock.advance(1);
-    expect(keep.mock.calls).toEqual([['a', 'o']]);
-    expect(desk.view().state).toBe('kept');
-  });
-
-  test('are kept while the person writes without a pause', async () => {
-    for (let typed = 0; typed < 30; typed += 1) {
+  test('are kept twice a second with their last text, also while the person writes on', async () => {
+    for (let typed = 1; typed <= 10; typed += 1) {
       desk.write('a', `${typed}`);
+      expect(desk.view().state).toBe('keeping');
       await clock.advance(100);
     }
-    expect(keep.mock.calls).toEqual([['a', '29']]);
+    expect(keep.mock.calls).toEqual([
+      ['a', '5'],
+      ['a', '10'],
+    ]);
+    expect(desk.view().state).toBe('kept');
   });
 
   test('hold what was typed against all that is told of it too late', async () => {
@@ -125,7 +119,7 @@ describe('the notes on the desk', () => {
   test('are tried again until they are kept', async () => {
     keep.mockRejectedValueOnce(new Error('away'));
     desk.write('b', 'two!');
-    await clock.advance(400);
+    await clock.advance(500);
     expect(desk.view().state).toBe('notKept');
     await clock.advance(2000);
     expect([keep.mock.calls.length, desk.view().state]).toEqual([2, 'kept']);
@@ -138,7 +132,7 @@ describe('the notes on the desk', () => {
     keep.mockRejectedValue(new Error('away'));
     desk.write('a', 'one!');
     desk.write('b', 'two!');
-    await clock.advance(400);
+    await clock.advance(500);
     keep.mockClear();
     happens();
     await clock.advance(0);
@@ -151,7 +145,7 @@ describe('the notes on the desk', () => {
   test('all go out with the page, though the workspace is still busy with what came before', async () => {
     keep.mockReturnValue(new Promise(() => {}));
     desk.write('a', 'one!');
-    await clock.advance(400);
+    await clock.advance(500);
     desk.write('a', 'one!!');
     desk.write('b', 'two!');
     void desk.flush();
@@ -191,14 +185,14 @@ describe('the notes on the desk', () => {
     desk.connected();
     await clock.advance(0);
     expect([shown(), desk.isKept()]).toEqual([['new', 'two!'], false]);
-    await clock.advance(400);
+    await clock.advance(500);
     expect(Object.fromEntries(keep.mock.calls)).toEqual({ a: null, b: 'two!', c: 'new' });
     expect(desk.view().state).toBe('kept');
   });
 
   test('believe a backend that counts anew after a loss', async () => {
     desk.write('a', 'x');
-    await clock.advance(400);
+    await clock.advance(500);
     desk.lost();
     held = [note('a', 'y')];
     desk.connected();
@@ -221,7 +215,7 @@ describe('the notes on the desk', () => {
     desk.restore();
     expect(shown()).toEqual(['new', 'one', 'two']);
     desk.restore();
-    await clock.advance(400);
+    await clock.advance(500);
     // Its place is the same when the notes are read anew.
     expect(keep.mock.calls).toContainEqual(['b', 'two', changedAt]);
   });
@@ -231,17 +225,17 @@ describe('the notes on the desk', () => {
     desk.told([{ revision: 1, id: 'b', note: { id: 'b', text: 'two', changedAt } }]);
     for (const text of ['two, three', 'two, three, four']) {
       desk.write('b', text);
-      await clock.advance(400);
+      await clock.advance(500);
       expect(keep).toHaveBeenLastCalledWith('b', text, changedAt);
     }
   });
 
   test('come back to their place after a deletion while that is offered', async () => {
     desk.remove('b');
-    await clock.advance(400);
+    await clock.advance(500);
     expect([shown(), desk.view().deleted?.id]).toEqual([['one'], 'b']);
     desk.restore();
-    await clock.advance(400);
+    await clock.advance(500);
     expect(shown()).toEqual(['one', 'two']);
     expect(keep.mock.calls).toEqual([
       ['b', null],

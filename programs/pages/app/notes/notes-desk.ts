@@ -32,7 +32,7 @@ export interface NotesDesk {
   remove(id: string): void;
   /** The last that was deleted comes back, then the one before it. */
   restore(): void;
-  /** Keeps at once what still waits for the person to pause; ends when the workspace has it all. */
+  /** Keeps at once what still waits; ends when the workspace has it all. */
   flush(): Promise<void>;
   /** The workspace has all that was typed here. */
   isKept(): boolean;
@@ -53,9 +53,8 @@ interface Deleted {
   readonly behind: readonly string[];
 }
 
-const PAUSE_MS = 400;
-/** A person who writes without a pause loses no more than this when the computer fails. */
-const MOST_UNKEPT_MS = 3_000;
+/** No more than this is lost when the computer fails, however long the person writes without a pause. */
+const MOST_UNKEPT_MS = 500;
 const RETRY_MS = 2_000;
 const UNDO_MS = 8_000;
 
@@ -78,8 +77,7 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
   let deleted: readonly Deleted[] = [];
   /** Since when a note has its place among the others, however often it is written on. */
   const moments = new Map<string, string>();
-  let unkeptSince: number | null = null;
-  let cancelPause = () => {};
+  let cancelKeeping: (() => void) | null = null;
   let cancelUndo = () => {};
   let tryAgain = () => {};
 
@@ -125,17 +123,14 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       };
     });
   function keepNow() {
-    cancelPause();
-    unkeptSince = null;
+    cancelKeeping?.();
+    cancelKeeping = null;
     tryAgain();
     void keepAll();
   }
   const change = (id: string, text: string | null) => {
     unkept.changed(id, text);
-    unkeptSince ??= clock.elapsed();
-    cancelPause();
-    const most = unkeptSince + MOST_UNKEPT_MS - clock.elapsed();
-    cancelPause = clock.after(Math.min(PAUSE_MS, most), keepNow);
+    cancelKeeping ??= clock.after(MOST_UNKEPT_MS, keepNow);
     changed.tell();
   };
   const isKnownBetter = (id: string) => waiting.has(id) || newest.has(id);

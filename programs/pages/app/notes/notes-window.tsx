@@ -58,20 +58,19 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     s: () => void desk.flush().then(() => tell(texts.kept)),
   });
   return (
-    <>
-      <NotesBoard {...{ desk, inHand, found, actsFor }} onInHand={takeInHand}>
-        <header ref={place}>
-          <Since session={session} connected={state !== 'connecting'} />
-          {/* Read out only where it matters: it changes at every pause in the writing. */}
-          <output class={`lamp state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
-            {texts[state]}
-          </output>
-          <button type="button" class="primary" onClick={add}>
-            {texts.newNote}
-          </button>
-        </header>
-        {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
-      </NotesBoard>
+    <div class="notes-room">
+      <header ref={place}>
+        <Since session={session} connected={state !== 'connecting'} />
+        {/* Read out only where it matters: it changes at every pause in the writing. */}
+        <output class={`lamp state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
+          {texts[state]}
+        </output>
+        <button type="button" class="primary" onClick={add}>
+          {texts.newNote}
+        </button>
+      </header>
+      {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
+      <NotesBoard {...{ desk, inHand, found, actsFor }} onInHand={takeInHand} />
       {deleted && (
         <div class="undo" role="status">
           {texts.deleted}
@@ -80,7 +79,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
           </button>
         </div>
       )}
-    </>
+    </div>
   );
 }
 

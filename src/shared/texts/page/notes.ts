@@ -16,9 +16,9 @@ export const NOTES_TEXTS = {
     'هذه الملاحظة ممتلئة. تابع في ملاحظة جديدة.',
   ),
   tooLongForNote: p(
-    'הטקסט הזה ארוך מדי לפתק אחד, ולכן לא הודבק. אפשר לחלק אותו לכמה פתקים.',
-    'This text is too long for one note, so it was not added. You can split it into several notes.',
-    'هذا النص أطول من أن تسعه ملاحظة واحدة، لذلك لم يُضف. يمكن تقسيمه على عدة ملاحظات.',
+    'אין כאן מקום לכל הטקסט הזה, ולכן הוא לא נוסף. בפתק אחד יש מקום ל-{count} תווים.',
+    'There is no room here for all of this text, so it was not added. A note holds {count} characters.',
+    'لا مكان هنا لكل هذا النص، لذلك لم يُضف. تتسع الملاحظة الواحدة لـ {count} حرف.',
   ),
   nothing: p(
     'עדיין אין כאן כלום. מה שנכתב כאן נשאר במחשב הזה, מוצפן.',
@@ -26,6 +26,11 @@ export const NOTES_TEXTS = {
     'لا شيء هنا بعد. ما تكتبه يبقى على هذا الحاسوب مشفّرًا.',
   ),
   deleteNote: p('מחיקת הפתק', 'Delete this note', 'حذف هذه الملاحظة'),
+  deleteLongNote: p(
+    'למחוק את הפתק? כתוב בו הרבה.',
+    'Delete this note? There is a lot written in it.',
+    'هل تريد حذف هذه الملاحظة؟ فيها نص طويل.',
+  ),
   deleted: p('הפתק נמחק.', 'The note was deleted.', 'حُذفت الملاحظة.'),
   undo: p('ביטול', 'Undo', 'تراجع'),
   connecting: p('מתחברים…', 'Connecting…', 'جارٍ الاتصال…'),

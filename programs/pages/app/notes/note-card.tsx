@@ -1,0 +1,151 @@
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { Icon } from '../../../../src/shared/icon.tsx';
+import { numberLocale } from '../../../../src/shared/interface-language.ts';
+import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
+import type { MenuEntry } from '../desk/menu.tsx';
+import { ask } from '../desk/question.tsx';
+import { lastWritten, useCaret } from '../desk/written.ts';
+import { TextMenu } from '../paper/text-menu.tsx';
+import { addedLetters } from '../typing/added-letters.ts';
+import { ownDirection } from '../typing/lines-side.ts';
+import { filled, language, texts } from '../words.ts';
+import type { NotesDesk } from './notes-desk.ts';
+
+interface NoteCardProps {
+  readonly desk: NotesDesk;
+  readonly note: Note;
+  readonly row: number;
+  readonly column: number;
+  /** The person has it in hand: it lies as a sheet over the others, with all its text. */
+  readonly isOpen: boolean;
+  readonly onOpen: () => void;
+  readonly found: string;
+  readonly actsFor: (text: string) => readonly MenuEntry[];
+}
+
+const TOO_LONG = filled(texts.tooLongForNote, {
+  count: MAX_NOTE_LENGTH.toLocaleString(numberLocale(language)),
+});
+
+/** So much fills a card, and the whole sheet: the browser needs to lay out no more to know it. */
+const FILLING = 3_000;
+
+export function NoteCard({
+  desk,
+  note,
+  row,
+  column,
+  isOpen,
+  onOpen,
+  found,
+  actsFor,
+}: NoteCardProps) {
+  const card = useRef<HTMLElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const caret = useRef<number | null>(null);
+  const [isRefused, setRefused] = useState(false);
+  useCaret(field, 'notes', note.id);
+  const isLong = note.text.length > FILLING;
+  const text = isOpen ? note.text : note.text.slice(0, FILLING);
+  const openAt = (at = field.current?.selectionEnd ?? null) => {
+    if (isOpen) return;
+    caret.current = at;
+    onOpen();
+  };
+  useLayoutEffect(() => {
+    if (!field.current) return;
+    if (!isOpen) {
+      field.current.scrollTop = 0;
+      return;
+    }
+    const isHere = card.current?.contains(document.activeElement);
+    const at = isHere ? caret.current : caretIn(note, found);
+    // Nothing is selected: the next letter would take its place.
+    if (at !== null) field.current.setSelectionRange(at, at);
+    if (!isHere && card.current?.closest('.front')) field.current.focus();
+  }, [isOpen]);
+  // The room goes on without a note in hand.
+  const close = () => card.current?.closest('section')?.focus();
+  return (
+    <article
+      ref={card}
+      class={`note ${isOpen ? 'open' : ''} ${isLong ? 'long' : ''}`}
+      style={{ '--row': row, '--column': column }}
+      // Below a hand that still presses, the text would move and be selected.
+      onFocusIn={({ currentTarget }) =>
+        currentTarget.matches(':active') || openAt(caretIn(note, '') ?? undefined)
+      }
+    >
+      {/* The hidden copy of a short text gives the field its height while the card is open. */}
+      <div class="grows" data-text={isLong ? '' : `${text}\n`}>
+        <textarea
+          {...ownDirection(text)}
+          aria-label={texts.note}
+          placeholder={texts.writeHere}
+          maxLength={MAX_NOTE_LENGTH}
+          // Only the whole of it can be written on.
+          readOnly={text !== note.text}
+          value={text}
+          ref={field}
+          data-first={isOpen || undefined}
+          onClick={() => {
+            if (!isOpen) ignoreSecondPress();
+            openAt();
+          }}
+          onKeyDown={({ key }) => (key === 'Escape' ? close() : openAt())}
+          onBeforeInput={event => {
+            // The browser would take as much of a paste as there is room for.
+            const isTooLong = addedLetters(event) > MAX_NOTE_LENGTH - note.text.length;
+            if (isTooLong) event.preventDefault();
+            setRefused(isTooLong && note.text.length < MAX_NOTE_LENGTH);
+          }}
+          onInput={({ currentTarget }) => desk.write(note.id, currentTarget.value)}
+        />
+      </div>
+      {isOpen && (isRefused || note.text.length >= MAX_NOTE_LENGTH) && (
+        <p class="full" role="status">
+          {isRefused ? TOO_LONG : texts.full}
+        </p>
+      )}
+      <div class="note-acts">
+        {isOpen && <TextMenu name={texts.note} acts={actsFor(note.text)} />}
+        <button
+          type="button"
+          class="delete"
+          title={texts.deleteNote}
+          aria-label={texts.deleteNote}
+          // By the second click of a double click another note lies there.
+          onClick={({ detail }) => detail < 2 && void remove(desk, note)}
+        >
+          <Icon drawn="M1.5 3h9M4.5 3V1.5h3V3M2.5 3l.6 7.5h5.8L9.5 3M5 5v3.5M7 5v3.5" />
+        </button>
+        {isOpen && (
+          <button type="button" title={texts.close} aria-label={texts.close} onClick={close}>
+            <Icon drawn="M2.5 2.5l7 7m0-7l-7 7" />
+          </button>
+        )}
+      </div>
+    </article>
+  );
+}
+
+/** What took long to write is offered back for a few seconds only. */
+async function remove(desk: NotesDesk, { id, text }: Note) {
+  const answers = { keep: texts.keepFile, delete: texts.deleteFile };
+  const question = { message: texts.deleteLongNote, answers, escape: 'keep' } as const;
+  if (text.length <= FILLING || (await ask(question)) === 'delete') desk.remove(id);
+}
+
+/** That of a double click: by then the note lies elsewhere. */
+function ignoreSecondPress() {
+  const ignore = (press: MouseEvent) => press.detail > 1 && press.preventDefault();
+  addEventListener('mousedown', ignore, { capture: true, once: true });
+}
+
+/** Behind the line by which it was found, or where the person wrote last. */
+function caretIn({ id, text }: Note, found: string): number | null {
+  const line = found === '' ? -1 : text.indexOf(found);
+  if (line >= 0) return line + found.length;
+  const last = lastWritten.in('notes');
+  return last?.text === id ? last.at : null;
+}
