@@ -1,10 +1,15 @@
-import { readdirSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { VIRTUAL_DISPLAY, WINDOWS } from './debian-packages.mjs';
 import { prepare } from './prepare.mjs';
-import { ROOT, run } from './run.mjs';
+import { ROOT } from './run.mjs';
 
-await prepare([...WINDOWS, ...VIRTUAL_DISPLAY]);
+/** Some take minutes on a busy computer, and one lives with a page for as long as it is told. */
+const MOST_MINUTES = 15 + Number(process.env.MINUTES ?? 0);
+
+await prepare([...WINDOWS, ...VIRTUAL_DISPLAY, 'xdotool']);
 
 const { build, NODE_BUNDLE } = await import('./build.mjs');
 const { build: bundle } = await import('esbuild');
@@ -23,4 +28,27 @@ await bundle({
   outdir,
   entryNames: 'bench-[name]',
 });
-for (const name of names) run(process.execPath, join(outdir, `bench-${name}.js`));
+for (const name of names) {
+  if (measure(name)) continue;
+  console.log(`Not everything in "${name}" could be measured.`);
+  process.exitCode = 1;
+}
+
+/** Whatever it leaves behind lies in a folder that goes. */
+function measure(name) {
+  const TMPDIR = mkdtempSync(join(tmpdir(), 'kelvora-bench-'));
+  const { status } = spawnSync(process.execPath, [join(outdir, `bench-${name}.js`)], {
+    stdio: 'inherit',
+    cwd: ROOT,
+    env: { ...process.env, TMPDIR },
+    timeout: MOST_MINUTES * 60_000,
+    killSignal: 'SIGKILL',
+  });
+  try {
+    // The programs that it started end after it.
+    rmSync(TMPDIR, { recursive: true, force: true, maxRetries: 9 });
+  } catch (error) {
+    console.log(error.message);
+  }
+  return status === 0;
+}

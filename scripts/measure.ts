@@ -1,4 +1,20 @@
 import { entriesOf, recordOf } from '../src/shared/record-of.ts';
+import { within } from '../src/shared/timers.ts';
+
+/** Longer than any of them takes on a busy computer. */
+const MOST_MINUTES = 5;
+
+/** Prints the figures of one measurement, or that there are none: the next one goes on all the same. */
+export async function tell(what: string, measure: () => Promise<string>): Promise<void> {
+  try {
+    const measured = await within(measure(), MOST_MINUTES * 60_000);
+    if (measured.end !== 'done') throw new Error(`nothing in ${MOST_MINUTES} minutes`);
+    console.log(`${what}: ${measured.value}`);
+  } catch (error) {
+    console.log(`${what}: came to nothing (${error})`);
+    process.exitCode = 1;
+  }
+}
 
 /** The median time of several runs; the first, which also loads and compiles, doesn't count. */
 export async function medianMs(runs: number, work: () => Promise<unknown>): Promise<number> {

@@ -1,7 +1,7 @@
 import { type ChildProcess, execFile, fork } from 'node:child_process';
 import { randomBytes, randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -54,40 +54,33 @@ async function* content() {
 }
 
 async function compare() {
-  const folder = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
-  const [plain, store, target] = ['plain', 'store', 'target'].map(name => join(folder, name));
+  const [plain, store, target] = ['plain', 'store', 'target'].map(name => join(tmpdir(), name));
   if (!plain || !store || !target) return;
   await Promise.all([plain, store].map(made => mkdir(made)));
   const backend = fork(fileURLToPath(import.meta.url), [store]);
   const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
-  try {
-    const [port] = await once(backend, 'message');
-    front.setUpstream('backend', { port, hopSecret: HOP });
-    front.setLocked(false);
-    for (let at = 0; at < FILES; at += 1) await writeFile(join(plain, `${at}`), content());
+  const [port] = await once(backend, 'message');
+  front.setUpstream('backend', { port, hopSecret: HOP });
+  front.setLocked(false);
+  for (let at = 0; at < FILES; at += 1) await writeFile(join(plain, `${at}`), content());
 
-    const timeOf = (copy: () => Promise<unknown>) => async () => {
-      await mkdir(target);
-      await run('sync');
-      const ms = await msOf(copy);
-      await rm(target, { recursive: true });
-      return ms;
-    };
-    const times = await inTurns(ROUNDS, {
-      'out of the workspace': timeOf(async () => copyOut(front, target, await ticketsOf(backend))),
-      'cp and sync': timeOf(() =>
-        run('sh', ['-c', 'cp "$0"/* "$1" && sync "$1"/*', plain, target]),
-      ),
-    });
-    for (const [name, taken] of entriesOf(times)) {
-      const speed = (FILES * FILE_BYTES) / 1e3 / median(taken);
-      console.log(`copying large files, ${name}: ${speed.toFixed(0)} MB/s`);
-    }
-  } finally {
-    backend.disconnect();
-    await front.close();
-    await rm(folder, { recursive: true, force: true });
+  const timeOf = (copy: () => Promise<unknown>) => async () => {
+    await mkdir(target);
+    await run('sync');
+    const ms = await msOf(copy);
+    await rm(target, { recursive: true });
+    return ms;
+  };
+  const times = await inTurns(ROUNDS, {
+    'out of the workspace': timeOf(async () => copyOut(front, target, await ticketsOf(backend))),
+    'cp and sync': timeOf(() => run('sh', ['-c', 'cp "$0"/* "$1" && sync "$1"/*', plain, target])),
+  });
+  for (const [name, taken] of entriesOf(times)) {
+    const speed = (FILES * FILE_BYTES) / 1e3 / median(taken);
+    console.log(`copying large files, ${name}: ${speed.toFixed(0)} MB/s`);
   }
+  // The store ends with it.
+  process.exit();
 }
 
 async function ticketsOf(backend: ChildProcess): Promise<readonly CopyTicket[]> {

@@ -1,6 +1,6 @@
-import { type ChildProcess, fork } from 'node:child_process';
+import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { Agent, request as ask } from 'node:http';
 import { createServer } from 'node:https';
 import { type AddressInfo, connect as connectPlain } from 'node:net';
@@ -87,53 +87,48 @@ if (role !== undefined && role in SERVERS && start !== undefined) {
 }
 
 async function compareWays() {
-  const folder = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
-  const children: ChildProcess[] = [];
-  try {
-    await writeFile(join(folder, 'small.js'), 'x'.repeat(1000));
-    await writeFile(join(folder, 'large.js'), 'x'.repeat(32 * 1024 * 1024));
-    const keys = generateCertificateKeyPair();
-    const material = {
-      folder,
-      certificatePem: issueInstallationCertificate(keys, Date.now()),
-      privateKeyPem: keys.privateKey.export({ type: 'pkcs8', format: 'pem' }),
-    };
-    const launch = async (server: string, pagesPort = 0): Promise<number> => {
-      const args = [server, JSON.stringify({ ...material, pagesPort })];
-      const child = fork(fileURLToPath(import.meta.url), args);
-      children.push(child);
-      const [port] = await once(child, 'message');
-      return port;
-    };
-    const pagesPort = await launch('pages');
-    const ports = {
-      pages: pagesPort,
-      front: await launch('front', pagesPort),
-      proxy: await launch('proxy', pagesPort),
-    };
+  const folder = tmpdir();
+  await writeFile(join(folder, 'small.js'), 'x'.repeat(1000));
+  await writeFile(join(folder, 'large.js'), 'x'.repeat(32 * 1024 * 1024));
+  const keys = generateCertificateKeyPair();
+  const material = {
+    folder,
+    certificatePem: issueInstallationCertificate(keys, Date.now()),
+    privateKeyPem: keys.privateKey.export({ type: 'pkcs8', format: 'pem' }),
+  };
+  const launch = async (server: string, pagesPort = 0): Promise<number> => {
+    const args = [server, JSON.stringify({ ...material, pagesPort })];
+    const child = fork(fileURLToPath(import.meta.url), args);
+    const [port] = await once(child, 'message');
+    return port;
+  };
+  const pagesPort = await launch('pages');
+  const ports = {
+    pages: pagesPort,
+    front: await launch('front', pagesPort),
+    proxy: await launch('proxy', pagesPort),
+  };
 
-    const loadsOf = ({ server, secure }: (typeof WAYS)[keyof typeof WAYS]) => {
-      const way = { port: ports[server], secure };
-      return async () => [
-        await load(way, '/small.js', 16),
-        await load(way, '/large.js', 2),
-        await load(way, '/small.js', 1),
-      ];
-    };
-    const ways = Object.entries(WAYS).map(([name, way]) => [name, loadsOf(way)] as const);
-    for (const [name, rounds] of entriesOf(await inTurns(ROUNDS, Object.fromEntries(ways)))) {
-      const medianOf = (kind: number, member: keyof Load) =>
-        median(rounds.map(loads => loads[kind]?.[member] ?? 0));
-      console.log(
-        `${name}: ${medianOf(0, 'requests').toFixed(0)} requests/s, ` +
-          `${medianOf(1, 'megabytes').toFixed(0)} MB/s, ` +
-          `first byte after ${medianOf(2, 'firstByteMs').toFixed(2)} ms`,
-      );
-    }
-  } finally {
-    for (const child of children) child.kill();
-    await rm(folder, { recursive: true, force: true });
+  const loadsOf = ({ server, secure }: (typeof WAYS)[keyof typeof WAYS]) => {
+    const way = { port: ports[server], secure };
+    return async () => [
+      await load(way, '/small.js', 16),
+      await load(way, '/large.js', 2),
+      await load(way, '/small.js', 1),
+    ];
+  };
+  const ways = Object.entries(WAYS).map(([name, way]) => [name, loadsOf(way)] as const);
+  for (const [name, rounds] of entriesOf(await inTurns(ROUNDS, Object.fromEntries(ways)))) {
+    const medianOf = (kind: number, member: keyof Load) =>
+      median(rounds.map(loads => loads[kind]?.[member] ?? 0));
+    console.log(
+      `${name}: ${medianOf(0, 'requests').toFixed(0)} requests/s, ` +
+        `${medianOf(1, 'megabytes').toFixed(0)} MB/s, ` +
+        `first byte after ${medianOf(2, 'firstByteMs').toFixed(2)} ms`,
+    );
   }
+  // The servers end with it.
+  process.exit();
 }
 
 interface Load {

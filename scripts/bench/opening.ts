@@ -1,9 +1,6 @@
-import { execFileSync, fork, spawn } from 'node:child_process';
+import { execFileSync, fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { PIN_KDF, SALT_BYTES, scryptDerive } from '../../src/main/local/vault/unlock/pin-record.ts';
@@ -11,6 +8,7 @@ import { PIN } from '../../test/support/first-run.ts';
 import { startVirtualDisplay } from '../display.mjs';
 import { median, medianMs } from '../measure.ts';
 import { memoryOf } from '../memory.ts';
+import { watchScreen } from '../screen-watcher.ts';
 import { openProgramWithSite } from './opening/opened-program.ts';
 
 const RUNS = 9;
@@ -19,41 +17,35 @@ const QUIET_MS = 2000;
 /** By then a page has all that it loads. */
 const IDLE_MS = 5000;
 
-const [, , role, folder] = process.argv;
-if (role === 'program' && folder !== undefined) await beOpened(folder);
+if (process.argv[2] === 'program') await beOpened();
 else await measure();
 
 /** In a process of its own, as the program is. */
-async function beOpened(profile: string) {
-  const { program, showOutsidePage } = await openProgramWithSite(profile);
+async function beOpened() {
+  const { program, showOutsidePage } = await openProgramWithSite(tmpdir());
   const steps = { lock: program.lockNow, browse: showOutsidePage, end: program.shutdown };
   process.on('message', async (step: keyof typeof steps) => {
     await steps[step]();
     process.send?.(step);
     if (step === 'end') process.exit();
   });
+  process.on('disconnect', () => process.exit());
   process.send?.('open');
 }
 
 async function measure() {
   const display = await startVirtualDisplay();
-  const env = { ...process.env, DISPLAY: display.name };
-  const profile = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
-  const watcher = spawn('/usr/bin/python3', ['scripts/bench/screen-settled.py'], {
-    env,
-    stdio: ['pipe', 'pipe', 'inherit'],
-  });
-  const lines = createInterface({ input: watcher.stdout });
-  const line = async () => String((await once(lines, 'line'))[0]);
-  await line();
-  const program = fork(fileURLToPath(import.meta.url), ['program', profile], { env });
+  process.env.DISPLAY = display.name;
+  const watcher = watchScreen('screen-settled.py');
+  await watcher.line();
+  const program = fork(fileURLToPath(import.meta.url), ['program']);
   const ask = async (step: string) => {
     program.send(step);
     await once(program, 'message');
   };
   const settled = (quietMs = QUIET_MS) => {
-    watcher.stdin.write(`${quietMs}\n`);
-    return line();
+    watcher.tell(String(quietMs));
+    return watcher.line();
   };
   await once(program, 'message');
   await settled();
@@ -67,13 +59,13 @@ async function measure() {
     // In turns, so that whatever else the computer does weighs on both alike.
     const hash = await medianMs(1, hashPin);
     hashes.push(hash);
-    execFileSync('xdotool', ['type', PIN], { env });
+    execFileSync('xdotool', ['type', PIN]);
     await wait(500);
     // The card stands still while the PIN is hashed, which may take longer this time.
     const seen = settled(QUIET_MS + Math.round(2 * hash));
     await wait(50);
     const enter = Date.now();
-    execFileSync('xdotool', ['key', 'Return'], { env });
+    execFileSync('xdotool', ['key', 'Return']);
     times.push(Number(await seen) - enter);
   }
   const [opening, hash] = [median(times), median(hashes)];
@@ -92,7 +84,6 @@ async function measure() {
   );
   program.send('end');
   await once(program, 'exit');
-  watcher.kill();
+  watcher.end();
   await display.stop();
-  await rm(profile, { recursive: true, force: true, maxRetries: 9 });
 }

@@ -1,37 +1,32 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { MAIN } from '../build.mjs';
 import { developmentArguments } from '../development.mjs';
 import { startVirtualDisplay } from '../display.mjs';
 import { median } from '../measure.ts';
 import { memoryOf } from '../memory.ts';
+import { watchScreen } from '../screen-watcher.ts';
 
 const RUNS = 7;
 /** By then the program has started all it starts by itself. */
 const IDLE_MS = 5000;
 
 const display = await startVirtualDisplay();
-const env = { ...process.env, DISPLAY: display.name };
+process.env.DISPLAY = display.name;
 const times: number[] = [];
 let memory = 0;
 for (let run = 0; run < RUNS; run += 1) {
-  const profile = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
+  const profile = join(tmpdir(), `profile-${run}`);
   const program = [MAIN, ...(await developmentArguments(profile))];
-  const watcher = spawn('/usr/bin/python3', ['scripts/bench/first-writing.py'], {
-    env,
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  const lines = createInterface({ input: watcher.stdout });
-  await once(lines, 'line');
+  const watcher = watchScreen('first-writing.py');
+  await watcher.line();
 
   const start = performance.now();
-  const started = spawn(process.execPath, program, { env, stdio: 'ignore' });
-  await once(lines, 'line');
+  const started = spawn(process.execPath, program, { stdio: 'ignore' });
+  await watcher.line();
   times.push(performance.now() - start);
 
   if (run === RUNS - 1) {
@@ -40,7 +35,6 @@ for (let run = 0; run < RUNS; run += 1) {
   }
   started.kill();
   await once(started, 'exit');
-  await rm(profile, { recursive: true, force: true, maxRetries: 9 }); // Its programs end after it.
 }
 await display.stop();
 

@@ -1,4 +1,3 @@
-import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { serve } from '../../development/http.ts';
@@ -12,14 +11,14 @@ import { createWindowHost, windowHostPrograms } from '../../src/platform/window-
 import { memoryKeyStore } from '../../test/support/memory-key-store.ts';
 import { BUILD } from '../build.mjs';
 import { startVirtualDisplay } from '../display.mjs';
-import { inTurns, median, msOf } from '../measure.ts';
+import { inTurns, median, msOf, tell } from '../measure.ts';
 
 const REQUESTS = 100;
 const LOADS = 31;
 const DECISIONS = 50_000;
 let judged = 0;
 
-const folder = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
+const folder = tmpdir();
 const siteFilter = createSiteFilter({
   stores: createSettingsStores({ folder, packaged: false, log: console.error }),
   categoryOf: getLocalUnsafeUrlCategory,
@@ -58,26 +57,29 @@ const loadIn = (session: Session) => {
   const { page } = desktop.windows.create({ width: 800, height: 600, page: { session } });
   return () => msOf(() => page.load(`${origin}/`));
 };
-const times = await inTurns(LOADS, {
-  screened: loadIn(screened),
-  unscreened: loadIn(unscreened),
+await tell(`load a page with ${REQUESTS} requests`, async () => {
+  const times = await inTurns(LOADS, {
+    screened: loadIn(screened),
+    unscreened: loadIn(unscreened),
+  });
+  const [withScreening, without] = [median(times.screened), median(times.unscreened)];
+  // The first load, which doesn't count, decided too.
+  const share = (100 * decidingMs) / (LOADS + 1) / withScreening;
+  return (
+    `${withScreening.toFixed(0)} ms, ${without.toFixed(0)} ms unscreened; ` +
+    `deciding takes ${share.toFixed(1)} % of it`
+  );
 });
 host.end();
 await close();
 await display.stop();
-await rm(folder, { recursive: true, force: true });
 
-const [withScreening, without] = [median(times.screened), median(times.unscreened)];
-// The first load, which doesn't count, decided too.
-const share = (100 * decidingMs) / (LOADS + 1) / withScreening;
-console.log(
-  `load a page with ${REQUESTS} requests: ${withScreening.toFixed(0)} ms, ` +
-    `${without.toFixed(0)} ms unscreened; deciding takes ${share.toFixed(1)} % of it`,
-);
-const start = performance.now();
-for (let decision = 0; decision < DECISIONS; decision += 1) judgeNewAddress();
-const seconds = (performance.now() - start) / 1000;
-console.log(`judge addresses: ${(DECISIONS / seconds).toFixed(0)} a second`);
+await tell('judge addresses', async () => {
+  const start = performance.now();
+  for (let decision = 0; decision < DECISIONS; decision += 1) judgeNewAddress();
+  const seconds = (performance.now() - start) / 1000;
+  return `${(DECISIONS / seconds).toFixed(0)} a second`;
+});
 
 /** All that is asked about one request, and never the same one: a known answer would cost nothing. */
 function judgeNewAddress() {

@@ -1,7 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from '../../src/platform/pages.ts';
@@ -33,8 +31,7 @@ const RED = '#ff0000';
 
 const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
-const profile = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
-const { program, workspace, site, showOutsidePage, endHost } = await openProgramWithSite(profile);
+const { program, workspace, site, showOutsidePage, endHost } = await openProgramWithSite(tmpdir());
 site.serve('/greedy', greedyPage(process.env.ACTS?.split(',')));
 
 const watcher = spawn('/usr/bin/python3', ['test/window/watched-point.py', ...PLACE.map(String)], {
@@ -152,5 +149,4 @@ watcher.kill();
 await program.shutdown();
 endHost();
 await display.stop();
-await rm(profile, { recursive: true, force: true, maxRetries: 9 });
 process.exit();

@@ -1,11 +1,11 @@
 import { execFile } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { startVirtualDisplay } from '../display.mjs';
+import { tell } from '../measure.ts';
 import { openProgramWithSite } from './opening/opened-program.ts';
 
 /** For how long the main side does nothing else, a lock included, while much passes by it. */
@@ -20,6 +20,8 @@ interface Road {
 const ROUNDS = 3;
 /** What one round leaves behind is not the next one's. */
 const REST_MS = 500;
+/** Longer than any of it takes on a busy computer. */
+const MOST_MS = 60_000;
 const run = promisify(execFile);
 
 const KEEP = `const id = crypto.randomUUID();
@@ -87,31 +89,31 @@ const HELP = `
 
 const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
-const folder = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
-const { program, workspace, endHost } = await openProgramWithSite(folder);
+const { program, workspace, endHost } = await openProgramWithSite(tmpdir());
 const page = await workspace();
 await page.run(HELP);
 
 const delay = monitorEventLoopDelay({ resolution: 1 });
-for (const [name, road] of Object.entries(ROADS)) {
-  const longest: string[] = [];
-  let answer: unknown;
-  for (let round = 0; round < ROUNDS; round += 1) {
-    await page.run(`given = noise(${road.mib ?? 0} << 20).buffer`);
-    await wait(REST_MS);
-    delay.reset();
-    delay.enable();
-    answer = await go(road, join(folder, `${longest.length}-${Object.keys(ROADS).indexOf(name)}`));
-    await wait(REST_MS);
-    delay.disable();
-    longest.push((delay.max / 1e6).toFixed(0));
-  }
-  console.log(`${name}: ${longest.join(', ')} ms at most (${answer})`);
+for (const [at, [name, road]] of Object.entries(ROADS).entries()) {
+  await tell(name, async () => {
+    const longest: string[] = [];
+    let answer: unknown;
+    for (let round = 0; round < ROUNDS; round += 1) {
+      await page.run(`given = noise(${road.mib ?? 0} << 20).buffer`);
+      await wait(REST_MS);
+      delay.reset();
+      delay.enable();
+      answer = await go(road, join(tmpdir(), `${at}-${round}`));
+      await wait(REST_MS);
+      delay.disable();
+      longest.push((delay.max / 1e6).toFixed(0));
+    }
+    return `${longest.join(', ')} ms at most (${answer})`;
+  });
 }
 await program.shutdown();
 endHost();
 await display.stop();
-await rm(folder, { recursive: true, force: true, maxRetries: 9 });
 process.exit();
 
 async function go({ call, dialog }: Road, target: string): Promise<unknown> {
@@ -119,15 +121,22 @@ async function go({ call, dialog }: Road, target: string): Promise<unknown> {
     value => { ended = JSON.stringify(value) ?? 'done'; },
     error => { ended = String(error); })`);
   if (dialog) {
-    while (!dialog.test(await xdotool('getactivewindow', 'getwindowname'))) await wait(50);
+    await soon(async () => dialog.test(await xdotool('getactivewindow', 'getwindowname')));
     await xdotool('key', 'ctrl+a', 'type', target);
     await xdotool('key', 'Return');
   }
-  for (;;) {
-    const ended = await page.run('ended');
-    if (ended !== null) return ended;
+  return soon(() => page.value('ended'));
+}
+
+/** The first answer that there is. */
+async function soon(ask: () => Promise<unknown>): Promise<unknown> {
+  const end = Date.now() + MOST_MS;
+  while (Date.now() < end) {
+    const answer = await ask();
+    if (answer) return answer;
     await wait(20);
   }
+  throw new Error(`not after ${MOST_MS / 1000} seconds`);
 }
 
 /** "" while no window is there to answer. */

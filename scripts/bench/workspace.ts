@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Cost, printCosts } from './workspace/costs.ts';
@@ -15,12 +15,10 @@ const WORKSPACES = {
 
 const measured: Record<string, readonly Cost[]> = {};
 for (const [name, size] of Object.entries(WORKSPACES)) {
-  const folder = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
-  try {
-    const workspace = await makeWorkspace(folder, size);
-    measured[name] = [...(await programCosts(workspace)), ...(await engineCosts(workspace))];
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
+  const folder = join(tmpdir(), name);
+  const workspace = await makeWorkspace(folder, size);
+  measured[name] = [...(await programCosts(workspace)), ...(await engineCosts(workspace))];
+  // The next one needs its room.
+  await rm(folder, { recursive: true });
 }
 printCosts(measured);
