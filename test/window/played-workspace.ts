@@ -4,6 +4,7 @@ import type { WebSocket } from 'ws';
 import { PANEL_PLACES } from '../../programs/pages/app/panels/panel-places.ts';
 import { readPageFiles } from '../../programs/pages/page-files.ts';
 import { pageHtml } from '../../programs/pages/page-html.ts';
+import { shownAs } from '../../programs/shared/shown-files.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 
@@ -28,7 +29,9 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   );
   const state = { isAway: false, takesNoFiles: false };
 
-  async function answer(request: IncomingMessage): Promise<[number, string | Uint8Array]> {
+  async function answer(
+    request: IncomingMessage,
+  ): Promise<[number, string | Uint8Array, type?: string]> {
     const { method, url = '' } = request;
     const { pathname, searchParams } = new URL(url, 'http://workspace');
     const file = (await readPageFiles(SHIPPED_LAYOUT.pagesAppDirectory)).get(pathname);
@@ -46,7 +49,8 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
       return method === 'GET' ? [files.has(id) ? 200 : 404, files.get(id) ?? ''] : [200, '{}'];
     }
     if (method === 'GET' && pathname.startsWith('/ws/kept/'))
-      return [200, files.get(pathname.split('/')[3] ?? '') ?? ''];
+      // Else the engine would lay out a whole document as one line of text.
+      return [200, files.get(pathname.split('/')[3] ?? '') ?? '', shownAs(pathname).type];
     const list = lists.get(pathname.slice(0, -id.length - 1));
     if (list) {
       if (method === 'PUT') list.listed.set(id, JSON.parse(String(given)));
@@ -66,7 +70,8 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
 
   const listener: RequestListener = (request, response) => {
     answer(request).then(
-      ([status, body]) => response.writeHead(status).end(body),
+      ([status, body, type]) =>
+        response.writeHead(status, type ? { 'content-type': type } : {}).end(body),
       // The page has gone before its request was whole.
       () => response.destroy(),
     );
