@@ -3,10 +3,10 @@ import {
   type ConnectionProvider,
   MICROSOFT_PERSONAL_DIRECTORY_ID,
 } from '../../../shared/contracts/connection-providers.ts';
+import type { TokenAsk } from '../connections/channel/common-messages.ts';
 import type { ConnectionGround } from '../connections/connection-channel.ts';
 import type { ConnectionCode } from '../connections/connection-codes.ts';
 import type { StoredAccount } from '../connections/stored/stored-account.ts';
-import type { TokenAsk } from '../connections/tokens/token-keeper.ts';
 import type { FilesAsk, FilesReply } from './files-channel-messages.ts';
 import type { FilesSettings } from './files-provider-settings.ts';
 import { filesFactsOf } from './files-record.ts';

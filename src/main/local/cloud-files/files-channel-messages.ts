@@ -1,5 +1,4 @@
 import type { Outcome } from '../../../shared/coded-error.ts';
-import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import {
   distinctListOf,
   isAnything,
@@ -21,6 +20,7 @@ import {
   readNothing,
   readTokenReply,
   TOKEN_ASK,
+  type TokenAsk,
   WAITS,
 } from '../connections/channel/common-messages.ts';
 import type { ConnectionCode, RefusalWord } from '../connections/connection-codes.ts';
@@ -54,11 +54,7 @@ export interface FilesAsks extends CommonAsks {
     /** Files of these types alone are shown; none means of every type. */
     mimeTypes: readonly string[];
   }>;
-  readonly 'access-token': Readonly<{
-    provider: ConnectionProvider;
-    accountId: string;
-    minValidityMs: number;
-  }>;
+  readonly 'access-token': TokenAsk;
   readonly 'open-working-copy': WorkingCopy;
   readonly 'probe-working-copy': WorkingCopy;
   readonly 'close-working-copy': Readonly<{ copyId: string }>;

@@ -7,12 +7,12 @@ import { ALWAYS_ONLINE, type Scheduler, SYSTEM_SCHEDULER } from '../account/sess
 import type { LoggedEvent } from '../log/event-line.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { ProcessLauncher } from '../programs/process-launcher.ts';
-import type { BrowserRoundOptions } from './browser/browser-round.ts';
 import { type BrowserStep, browserSteps } from './browser/browser-steps.ts';
+import type { StepOptions } from './browser/connect-in-browser.ts';
 import { type StepRefusals, stepRefusals } from './browser/step-refusals.ts';
 import { type Answers, type AskLimits, backendLink } from './channel/backend-link.ts';
 import type { ChannelProtocol, RepliesTo } from './channel/channel-protocol.ts';
-import type { CommonAsks } from './channel/common-messages.ts';
+import type { CommonAsks, TokenAsk } from './channel/common-messages.ts';
 import { CODES_OF, type ConnectionCode } from './connection-codes.ts';
 import type { ConnectionKind } from './connection-kind.ts';
 import { type ConnectionLog, connectionLog } from './connection-log.ts';
@@ -22,7 +22,7 @@ import type { OpenedConnection } from './stored/connection-envelope.ts';
 import type { ConnectionStore } from './stored/connection-store.ts';
 import type { StoredAccount } from './stored/stored-account.ts';
 import type { RenewalSettings } from './tokens/renewal-request.ts';
-import { createTokenKeeper, type ServedToken, type TokenAsk } from './tokens/token-keeper.ts';
+import { createTokenKeeper, type ServedToken } from './tokens/token-keeper.ts';
 
 /** Answers the backend program about connections of one kind, for one run of the application. */
 export interface ConnectionChannel {
@@ -78,8 +78,6 @@ export interface ConnectionGround<Connection extends StoredAccount, Ask extends 
     ): Promise<Outcome<object, ConnectionCode>>;
   };
 }
-
-export type StepOptions = Omit<BrowserRoundOptions, 'onStep'> & { readonly log: ConnectionLog };
 
 /** What a kind does on its channel beside all that connections have in common. */
 export interface OwnSide<Asks extends object, Replies extends RepliesTo<Asks>> {

@@ -1,10 +1,10 @@
 import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import type { PartKeyPurpose } from '../parts/part-keys.ts';
+import type { TokenAsk } from './channel/common-messages.ts';
 import type { ConnectionCode, ConnectionWord } from './connection-codes.ts';
 import type { ProviderError } from './providers/provider-errors.ts';
 import type { StoredAccount } from './stored/stored-account.ts';
 import type { Tokens } from './tokens/token-answer.ts';
-import type { TokenAsk } from './tokens/token-keeper.ts';
 
 /** What tells mailboxes from drives, wherever they are kept, sealed and renewed. */
 export interface ConnectionKind<

@@ -19,6 +19,7 @@ import {
   commonReplies,
   readTokenReply,
   TOKEN_ASK,
+  type TokenAsk,
   WAITS,
 } from '../connections/channel/common-messages.ts';
 import { COMMON_REFUSALS, type ConnectionCode } from '../connections/connection-codes.ts';
@@ -40,12 +41,7 @@ export interface MailAsks extends CommonAsks {
     connectId: string;
     purposes: readonly MailPurpose[];
   }>;
-  readonly 'access-token': Readonly<{
-    provider: ConnectionProvider;
-    accountId: string;
-    purpose: MailPurpose;
-    minValidityMs: number;
-  }>;
+  readonly 'access-token': TokenAsk & { readonly purpose: MailPurpose };
 }
 export type MailAsk<Op extends keyof MailAsks = keyof MailAsks> = AskOf<MailAsks, Op>;
 

@@ -29,11 +29,19 @@ export interface CommonAsks {
   }>;
 }
 
+export interface TokenAsk {
+  readonly provider: ConnectionProvider;
+  readonly accountId: string;
+  /** How long the token must still live, at the least. */
+  readonly minValidityMs: number;
+}
+
 export interface CommonReplies<Facts> {
   readonly list: Readonly<{ accounts: readonly Facts[] }>;
   readonly 'cancel-connect': Nothing;
   readonly 'access-token': Readonly<{
     accessToken: string;
+    /** In milliseconds since 1970. */
     expiresAt: number;
     grantedScopes: readonly string[];
   }>;
@@ -54,7 +62,6 @@ export const WAITS = Object.freeze({
 
 const ACCOUNT = { provider: oneOf(CONNECTION_PROVIDERS), accountId: text(255) };
 
-/** How long a token must still hold, at the least. */
 export const TOKEN_ASK = { ...ACCOUNT, minValidityMs: whole(60_000, 1_800_000) };
 
 export const readNothing = (own: Fields) => readRecord(own, {});

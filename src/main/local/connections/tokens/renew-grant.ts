@@ -2,6 +2,7 @@ import { type Refusal, refused } from '../../../../shared/coded-error.ts';
 import { spanFrom } from '../../../../shared/spans.ts';
 import { formRequest } from '../../account/service/account-http.ts';
 import { googleScope } from '../channel/account-facts.ts';
+import type { TokenAsk } from '../channel/common-messages.ts';
 import { CODES_OF, type ConnectionCode } from '../connection-codes.ts';
 import type { ConnectionKind } from '../connection-kind.ts';
 import type { ProviderError } from '../providers/provider-errors.ts';
@@ -16,7 +17,7 @@ import {
   type TokenFailure,
   type Tokens,
 } from './token-answer.ts';
-import type { TokenAsk, TokenKeeperPorts } from './token-keeper.ts';
+import type { TokenKeeperPorts } from './token-keeper.ts';
 import { backoffDelayMs, retrySeconds } from './waits.ts';
 
 /**

@@ -5,6 +5,7 @@ import { wait } from '../../../../shared/timers.ts';
 import type { AccountHttpTransport } from '../../account/service/account-http.ts';
 import type { Scheduler } from '../../account/session/scheduler.ts';
 import type { NetworkState } from '../../parts/part.ts';
+import type { CommonReplies, TokenAsk } from '../channel/common-messages.ts';
 import { CODES_OF, type ConnectionCode } from '../connection-codes.ts';
 import type { ConnectionKind } from '../connection-kind.ts';
 import type { ConnectionLog } from '../connection-log.ts';
@@ -40,20 +41,7 @@ export interface TokenKeeper<Connection extends StoredAccount, Ask extends Token
   stop(): Promise<void>;
 }
 
-export interface TokenAsk {
-  readonly provider: ConnectionProvider;
-  readonly accountId: string;
-  /** How long the token must still live, at the least. */
-  readonly minValidityMs: number;
-}
-
-export interface ServedToken {
-  readonly ok: true;
-  readonly accessToken: string;
-  /** In milliseconds since 1970. */
-  readonly expiresAt: number;
-  readonly grantedScopes: readonly string[];
-}
+export type ServedToken = Readonly<{ ok: true }> & CommonReplies<never>['access-token'];
 
 export interface TokenKeeperPorts<Connection extends StoredAccount> {
   readonly store: Pick<ConnectionStore<Connection>, 'read' | 'write'>;
