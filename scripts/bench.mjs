@@ -41,7 +41,7 @@ function measure(name) {
     stdio: 'inherit',
     cwd: ROOT,
     env: { ...process.env, TMPDIR },
-    timeout: MOST_MINUTES * 60_000,
+    timeout: Math.round(MOST_MINUTES * 60_000),
     killSignal: 'SIGKILL',
   });
   try {
