@@ -177,13 +177,16 @@ test.each([
   await ask('destroy', 'c');
 });
 
-test('a page that goes by itself, again and again, leads nobody elsewhere', async () => {
-  const view = await written();
-  await view.run("setInterval(() => { location.href = '/trap'; }, 20)");
-  await ask('navigate', 'a', site.url('/next'));
-  await untilAnswered('alt+l', async () => !(await isThere(view)));
-  await expect.poll(() => view.url()).toBe(site.url('/next'));
-});
+test.each(["location.href = '/trap'", "location.replace('/trap')", 'history.back()'])(
+  'a page that goes by itself, again and again, leads nobody elsewhere: %s',
+  async act => {
+    const view = await written();
+    await view.run(`setInterval(() => { ${act}; }, 20)`);
+    await ask('navigate', 'a', site.url('/redirect?to=/next'));
+    await untilAnswered('alt+l', async () => !(await isThere(view)));
+    await expect.poll(() => view.url()).toBe(site.url('/next'));
+  },
+);
 
 test.each([
   ['reloaded', () => ask('reload', 'a'), '/two'],

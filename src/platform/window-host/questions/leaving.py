@@ -10,6 +10,7 @@ import time
 
 from addresses import host_of
 from language import texts
+from pages.gestures import RECENT_SECONDS
 from pages.scripts import APART, PAGE, run_in_every_document
 from qt import QtCore, QtWebEngineCore, soon
 from questions.above_page import AbovePage, Asker, Button, Buttons
@@ -61,6 +62,19 @@ KEEP_WISH = """{
   globalThis.wouldStay = () => !!last && (last.defaultPrevented || last.returnValue !== '');
 }"""
 
+# The engine lets a page that was just used go by itself, in place of the person who leaves it. Where
+# that leads to a file or nowhere, the page stays, and may go again.
+HOLD_BACK = f"""{{
+  const refuse = event => event.userInitiated || event.preventDefault();
+  const ways = ['back', 'forward', 'go'];
+  navigation.addEventListener('navigate', refuse, true);
+  for (const way of ways) history[way] = () => {{}};
+  setTimeout(() => {{
+    navigation.removeEventListener('navigate', refuse, true);
+    for (const way of ways) delete history[way];
+  }}, {RECENT_SECONDS * 1000});
+}}"""
+
 
 def prepare(page):
     run_in_every_document(page, KEEP_FORM, APART)
@@ -87,9 +101,9 @@ class PageLeaving(Asker):
         self.objections = 0
         # The person leaves all the same.
         self.is_free = False
-        # By this way, which is not the page's own.
+        # By this way, which is not the page's own, until they are there.
         self.persons_way = None
-        self.answered_at = -math.inf
+        self.left_at = self.answered_at = -math.inf
         self.closing = None
         # It came back with what the person had typed, and only `wouldStay` tells its wish.
         self.has_typed = False
@@ -159,14 +173,20 @@ class PageLeaving(Asker):
 
     def may_set_out(self, request, is_own, may_go):
         """`is_own`: the main side sends it."""
+        is_redirect = request.navigationType() == Navigation.RedirectNavigation
+        if is_redirect and self.page.is_leaving_document():
+            return may_go  # The server sends it on, and no page was asked.
         objects, is_free = self.objections > 0, self.is_free
         self.objections = max(0, self.objections - 1)
         if not may_go:
             return False
-        if is_free and self.persons_way and request.isMainFrame() and not is_own:
-            # The engine lets a page that was just used go in the person's place.
-            soon(self.go_on)
-            return False
+        if request.isMainFrame() and not is_own:
+            if self.is_on_persons_way(objects):
+                # The page had set out before it was held back.
+                self.is_free = True
+                soon(self.go_on)
+                return False
+            self.persons_way = None
         if objects or request.isMainFrame():
             self.is_free = False
         objects = objects and not is_free
@@ -189,6 +209,12 @@ class PageLeaving(Asker):
             self.ask((is_own and self.way) or self.way_of(request), is_own)
         return not objects
 
+    def is_on_persons_way(self, objects):
+        """Unless they have turned to the page again. One that has just come never objects."""
+        is_under_way = self.is_free or (objects and self.page.is_leaving_document())
+        has_turned = self.page.view.gestures.last > self.left_at
+        return self.persons_way is not None and is_under_way and not has_turned
+
     def hear_kept_wish(self, closing):
         def hear(would_stay):
             if self.closing is closing:
@@ -206,7 +232,7 @@ class PageLeaving(Asker):
     def go_until_begun(self, way):
         """While the engine still ends the one that was stopped, the same way may lead nowhere."""
         if self.way is way:
-            self.leave(way)
+            self.leave(way, is_own=True)
             QtCore.QTimer.singleShot(AGAIN_MS, lambda: self.go_until_begun(way))
 
     def object_to_closing(self):
@@ -217,8 +243,7 @@ class PageLeaving(Asker):
 
     def ask(self, way, is_own):
         self.end_question()
-        self.question = LeavingQuestion(self.page, way)
-        self.persons_way = way if is_own else None
+        self.question = LeavingQuestion(self.page, way, is_own)
         if is_own:  # Whoever sends the page away waits for it, wherever they did that.
             self.question.first.setFocus()
 
@@ -236,11 +261,15 @@ class PageLeaving(Asker):
         go = "reload()" if url == self.page.url() else f"assign({json.dumps(url.toString())})"
         return lambda: self.page.runJavaScript(f"location.{go}", APART)
 
-    def leave(self, way):
+    def leave(self, way, is_own):
         self.end_question()
         self.end_closing(True)
         if way:
-            self.is_free = True
+            self.is_free, self.persons_way = True, way if is_own else None
+            self.left_at = time.monotonic()
+            if is_own:
+                for world in (APART, PAGE):  # It could undo the one, and only there is its own `history`.
+                    self.page.runJavaScript(HOLD_BACK, world)
             way()
 
     def go_on(self):
@@ -257,11 +286,11 @@ class PageLeaving(Asker):
 class LeavingQuestion(AbovePage):
     """Without a `way` the page is to be closed."""
 
-    def __init__(self, page, way):
+    def __init__(self, page, way, is_own):
         super().__init__(page.view)
         self.leaving = page.leaving
         buttons = Buttons(Button.Yes | Button.No)
-        buttons.accepted.connect(lambda: self.leaving.leave(way))
+        buttons.accepted.connect(lambda: self.leaving.leave(way, is_own))
         buttons.button(Button.Yes).setText(texts["leave"])
         buttons.button(Button.No).setText(texts["stayHere"])
         question = Words(texts["stay"])
