@@ -12,6 +12,7 @@ import threading
 from computer.darwin.cocoa import tell_application
 from own_input import take_input
 from qt import QtCore, QtGui, Signal
+from surroundings import start_words
 
 Hint = QtCore.Qt.WindowType
 # A lock gives the host less. Elsewhere the person goes on in other programs while it hangs.
@@ -67,7 +68,7 @@ class Orders(QtCore.QObject):
             self.curtains[number] = Curtain(**place)
 
 
-application = QtGui.QGuiApplication(sys.argv[:1])
+application = QtGui.QGuiApplication(start_words())
 application.setQuitOnLastWindowClosed(False)
 if sys.platform == "darwin":
     no_icon_in_dock = 1

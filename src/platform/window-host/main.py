@@ -2,34 +2,16 @@
 
 import ctypes
 import glob
-import locale
 import os
 import signal
 import sys
-
-if sys.platform == "linux" and not os.path.exists("/dev/dri"):
-    # Without a graphics card OpenGL is only imitated, and every picture takes much longer.
-    os.environ.setdefault("QT_QUICK_BACKEND", "software")
-try:
-    locale.setlocale(locale.LC_ALL, "")
-except locale.Error:
-    # Named but never installed. The engine would read no file whose name has other than Latin letters.
-    os.environ["LC_ALL"] = "C.UTF-8"
-# Set for some other program, they would weaken every page here: open it to whoever asks at a port,
-# take its walls away, write down the keys of its connections.
-for name in (
-    "QTWEBENGINE_REMOTE_DEBUGGING",
-    "QTWEBENGINE_DISABLE_SANDBOX",
-    "CHROME_SANDBOX_DEBUGGING",
-    "SSLKEYLOGFILE",
-):
-    os.environ.pop(name, None)
 
 import wire
 from limits.processes import keep_large_apart, lacks_shared_memory
 from qt import QtCore, QtGui, QtWidgets
 from questions import alerts
 from sessions import schemes
+from surroundings import start_words
 
 
 def main():
@@ -43,7 +25,7 @@ def main():
     QtCore.QCoreApplication.setAttribute(attribute)
     # All that needs no start options comes first: the main side prepares itself meanwhile.
     alerts.register()
-    application = Application(sys.argv[:1])
+    application = Application(start_words())
     application.setQuitOnLastWindowClosed(False)
     # An exception in one of Qt's callbacks would end the process otherwise.
     sys.excepthook = wire.tell_fault

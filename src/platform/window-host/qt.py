@@ -3,24 +3,12 @@ The one place that knows which Qt binding is there. KELVORA_QT names it, PySide6
 PySide6 where that is whole, else PyQt6.
 """
 
-import contextlib
 import ctypes
 import os
 from importlib import import_module
 from importlib.machinery import PathFinder
 
-# Read by Qt when it is loaded: the engine would report its graphics at every start, and warn where the
-# computer has no driver for them.
-os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false;default.warning=false")
-if hasattr(os, "getuid") and not os.environ.get("XDG_RUNTIME_DIR"):
-    # Where the system names no such folder, Qt would take one like this and say so at every start.
-    runtime = f"/tmp/runtime-{os.getuid()}"
-    with contextlib.suppress(OSError):
-        if not os.path.lexists(runtime):
-            os.mkdir(runtime, 0o700)
-        # In one that somebody else made, their programs would pass for the desktop's own.
-        if os.lstat(runtime).st_uid == os.getuid():
-            os.environ["XDG_RUNTIME_DIR"] = runtime
+import surroundings  # Before Qt.
 
 BINDINGS = ("PySide6", "PyQt6")
 MODULES = {

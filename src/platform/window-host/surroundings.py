@@ -1,0 +1,45 @@
+"""What Qt and its engine find around them: set before they are loaded."""
+
+import contextlib
+import locale
+import os
+import sys
+
+# The engine would report its graphics at every start, and warn where the computer has no driver for them.
+os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false;default.warning=false")
+if hasattr(os, "getuid") and not os.environ.get("XDG_RUNTIME_DIR"):
+    # Where the system names no such folder, Qt would take one like this and say so at every start.
+    runtime = f"/tmp/runtime-{os.getuid()}"
+    with contextlib.suppress(OSError):
+        if not os.path.lexists(runtime):
+            os.mkdir(runtime, 0o700)
+        # In one that somebody else made, their programs would pass for the desktop's own.
+        if os.lstat(runtime).st_uid == os.getuid():
+            os.environ["XDG_RUNTIME_DIR"] = runtime
+if sys.platform == "linux" and not os.path.exists("/dev/dri"):
+    # Without a graphics card OpenGL is only imitated, and every picture takes much longer.
+    os.environ.setdefault("QT_QUICK_BACKEND", "software")
+try:
+    locale.setlocale(locale.LC_ALL, "")
+except locale.Error:
+    # Named but never installed. The engine would read no file whose name has other than Latin letters.
+    os.environ["LC_ALL"] = "C.UTF-8"
+# Set for some other program, they would weaken every page here: open it to whoever asks at a port,
+# take its walls away, write down the keys of its connections.
+for name in (
+    "QTWEBENGINE_REMOTE_DEBUGGING",
+    "QTWEBENGINE_DISABLE_SANDBOX",
+    "CHROME_SANDBOX_DEBUGGING",
+    "SSLKEYLOGFILE",
+):
+    os.environ.pop(name, None)
+
+
+def start_words():
+    """
+    What Qt's application is made with. Under Wayland no window is put in its place or above all others,
+    and no page sees the screen: so X11, wherever the session offers it and the person names nothing.
+    """
+    is_named = "QT_QPA_PLATFORM" in os.environ
+    is_x11 = sys.platform == "linux" and os.environ.get("DISPLAY") and not is_named
+    return [sys.argv[0], *(["-platform", "xcb;wayland"] if is_x11 else [])]
