@@ -4,7 +4,7 @@ import type { Log } from '../shared/guarded.ts';
 import { once } from '../shared/queues.ts';
 import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
-import type { Host, HostLoss } from './host.ts';
+import { HOST_LOSSES, type Host, type HostLoss } from './host.ts';
 import { type InstanceLock, takeInstanceLock } from './instance-lock.ts';
 import { computerPlace, country, type PlaceName, preferredLanguages } from './places.ts';
 import type { DesktopWords } from './protocol/records.ts';
@@ -223,9 +223,7 @@ export function createApplication({
   host.on('app.wants-quit', quit);
   // Without a host nobody can be asked, but the program's own stop still has its time.
   host.onLost(reason => {
-    console.error(
-      `The window host ${reason === 'ended' ? 'ended' : 'does not answer'}; the program ends.`,
-    );
+    console.error(`The program ends: ${HOST_LOSSES[reason]}.`);
     exitCode = 1;
     attempt += 1;
     closing += 1;

@@ -33,14 +33,28 @@ export interface Host {
   vacate(place: CurtainPlace): void;
   /** A host that has not done by then what it was told before is ended, and lost. */
   mustAnswer(ms: number): void;
-  /** Told once, unless `end` was called before. */
+  /** Told once, from `start` on, unless `end` was called before. */
   onLost(hear: (reason: HostLoss) => void): void;
   /** Takes everything on the screen away at once. */
   end(): void;
 }
 
-/** `ended`: its process is gone; `silent`: it lives and does not answer; `overdue`: not when it had to. */
-export type HostLoss = 'ended' | 'silent' | 'overdue';
+const PACKAGES =
+  'PySide6 or PyQt6 with its web engine, and psutil (on Debian: sudo apt install python3-pyqt6.qtwebengine python3-pyqt6.qtwebchannel python3-pyqt6.qtpdf python3-psutil)';
+
+/** What the terminal and the log say of each way to lose the host. */
+export const HOST_LOSSES = Object.freeze({
+  'without-python': `it shows no window without Python 3: install it, with ${PACKAGES}`,
+  'without-packages': `it shows no window without what Python lacks here: install ${PACKAGES}`,
+  unbegun:
+    'its window host could not begin, and says why in the terminal: it needs a screen, a whole Qt, and its own files as they were installed',
+  ended: 'its window host has ended',
+  silent: 'its window host does not answer',
+  /** It had to by a certain time. */
+  overdue: 'its window host did not answer in time',
+});
+
+export type HostLoss = keyof typeof HOST_LOSSES;
 
 export class HostError extends codedError('HostError', {
   gone: 'The window, page or session is gone.',

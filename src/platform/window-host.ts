@@ -24,6 +24,8 @@ const MOST_UNANSWERED = 3;
 const PROMPT_MS = 50;
 /** The screen learns a moment later that a host is gone with all its windows. */
 const LAST_SEEN_MS = 200;
+/** The code by which a host ends that lacks Qt or another Python package. */
+const WITHOUT_PACKAGES = 3;
 /** In so many steps a host is waited for that has to answer by a certain time. */
 const LOOKS = 6;
 
@@ -55,7 +57,12 @@ export function createWindowHost(options: WindowHostOptions): Host {
   let child: ChildProcess | null = null;
   let stopPings = () => {};
   let failStart = () => {};
+  let isReady = false;
   let isOver = false;
+  let settleLoss = (_reason: HostLoss) => {};
+  const loss = new Promise<HostLoss>(resolve => {
+    settleLoss = resolve;
+  });
 
   function end() {
     isOver = true;
@@ -67,8 +74,8 @@ export function createWindowHost(options: WindowHostOptions): Host {
 
   function lose(reason: HostLoss) {
     if (isOver) return;
+    settleLoss(reason);
     end();
-    tellLoss(reason);
   }
 
   function giveUp(reason: HostLoss) {
@@ -112,10 +119,11 @@ export function createWindowHost(options: WindowHostOptions): Host {
       // A Ctrl+C in the terminal is for this process, whose windows stay until it takes them away.
       detached: process.platform !== 'win32',
     });
-    child.on('error', () => lose('ended'));
-    child.on('exit', () => {
+    child.on('error', () => lose('without-python'));
+    child.on('exit', code => {
       wakePages();
-      lose('ended');
+      if (isReady) lose('ended');
+      else lose(code === WITHOUT_PACKAGES ? 'without-packages' : 'unbegun');
       clock.after(LAST_SEEN_MS, curtain.end);
     });
     // Its end is told by `exit`; what was being written is of no use to anybody.
@@ -125,10 +133,13 @@ export function createWindowHost(options: WindowHostOptions): Host {
 
   function start(options: StartOptions): Promise<void> {
     open();
+    // One that could not begin is gone before there is anybody to tell it to.
+    void loss.then(tellLoss);
     return new Promise((resolve, reject) => {
       failStart = () => reject(new HostError('lost'));
       if (isOver) failStart();
       wire.on('ready', () => {
+        isReady = true;
         watch();
         resolve();
       });

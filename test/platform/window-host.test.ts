@@ -143,8 +143,18 @@ test('an end that was wanted is no loss', async () => {
   expect(losses).toEqual([]);
 });
 
-test('a host that cannot be started fails the start', async () => {
-  const nowhere = ['/no/such/program'] as const;
-  const host = createWindowHost({ command: nowhere, curtain: nowhere });
+test.each<readonly [loss: HostLoss, command: WindowHostOptions['command']]>([
+  ['without-python', ['/no/such/program']],
+  ['without-packages', [process.execPath, '-e', 'process.exit(3)']],
+  ['unbegun', [process.execPath, '-e', 'process.exit(1)']],
+])('a host that cannot begin says so to whoever starts it: %s', async (loss, command) => {
+  const host = createWindowHost({ command, curtain: CURTAIN });
+  onTestFinished(host.end);
+  host.prepare();
+  // By then it has ended, and nobody has asked for a window yet.
+  await expect(host.call('ping', {})).rejects.toMatchObject({ code: 'lost' });
+  const losses: HostLoss[] = [];
+  host.onLost(reason => losses.push(reason));
   await expect(host.start(OPTIONS)).rejects.toMatchObject({ code: 'lost' });
+  expect(losses).toEqual([loss]);
 });

@@ -5,10 +5,19 @@ import glob
 import os
 import signal
 import sys
+from importlib.util import find_spec
+
+try:
+    from qt import QtCore, QtGui, QtWidgets
+
+    if find_spec("psutil") is None:  # Itself it is loaded with the first page.
+        raise ImportError("psutil is not there")
+except ImportError as missing:
+    print(missing, file=sys.stderr)
+    sys.exit(3)  # The main side says what to install.
 
 import wire
 from limits.processes import keep_large_apart, lacks_shared_memory
-from qt import QtCore, QtGui, QtWidgets
 from questions import alerts
 from sessions import schemes
 from surroundings import start_words

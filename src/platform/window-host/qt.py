@@ -1,6 +1,6 @@
 """
 The one place that knows which Qt binding is there. KELVORA_QT names it, PySide6 or PyQt6; else it is
-PySide6 where that is whole, else PyQt6.
+the first of them that is whole.
 """
 
 import ctypes
@@ -28,7 +28,10 @@ def choose():
     named = os.environ.get("KELVORA_QT")
     if named and named not in BINDINGS:
         raise ImportError(f"KELVORA_QT names neither {' nor '.join(BINDINGS)}")
-    return named or next(filter(is_whole, BINDINGS), BINDINGS[-1])
+    whole = named or next(filter(is_whole, BINDINGS), None)
+    if whole is None:
+        raise ImportError(f"neither {' nor '.join(BINDINGS)} is there with all its parts")
+    return whole
 
 
 def is_whole(binding):

@@ -1,4 +1,5 @@
 import type { Desktop } from '../../../platform/desktop.ts';
+import { HOST_LOSSES } from '../../../platform/host.ts';
 import type { Window } from '../../../platform/windows.ts';
 import {
   LOCAL_PAGE_PARTITION,
@@ -202,7 +203,7 @@ export function createQuitRoad(
   });
   // Nobody is asked any more: the will-quit follows at once.
   app.on('host-lost', reason => {
-    log('the windows are lost; the program ends: LOCAL_WINDOWS_LOST');
+    log(`the program ends: ${HOST_LOSSES[reason]}: LOCAL_WINDOWS_LOST`);
     const hasLasted = clock.elapsed() - begunAt >= LEAST_RUN_BEFORE_REOPENING_MS;
     // A signal or the session's end stops everything without a quit, and takes the windows too.
     const isStopping = running?.lifecycle.stopping() != null;
