@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
@@ -18,9 +18,10 @@ const clock = {
 };
 
 describe.each([
-  { signal: 'SIGKILL', reason: 'ended' },
-  { signal: 'SIGSTOP', reason: 'silent' },
-] as const)('a window host that gets $signal', ({ signal, reason }) => {
+  { whose: 'process', signal: 'SIGKILL', reason: 'ended' },
+  { whose: 'process', signal: 'SIGSTOP', reason: 'silent' },
+  { whose: 'starter of pages', signal: 'SIGKILL', reason: 'ended' },
+] as const)('a window host whose $whose gets $signal', ({ whose, signal, reason }) => {
   const { desktop, exits } = realDesktop(undefined, clock);
 
   test('is told as lost, and the program ends', async () => {
@@ -31,7 +32,9 @@ describe.each([
     // As the host lets one rest that floods it.
     signalAll(pages, 'SIGSTOP');
     const lost = new Promise(resolve => desktop.application.on('host-lost', resolve));
-    signalAll(processesBelow(process.pid, 'window-host'), signal);
+    const starters = pages.filter(({ pid }) => pages.some(({ parent }) => parent === pid));
+    const hosts = processesBelow(process.pid, 'window-host');
+    signalAll(whose === 'process' ? hosts : starters, signal);
     if (signal === 'SIGSTOP') haste = 100;
     expect(await lost).toBe(reason);
     haste = 1;
@@ -80,7 +83,8 @@ const PRINT = {
   },
 };
 
-test('a host ends in order though a page rests that it prints, and leaves nothing behind or in the terminal', async () => {
+/** One that shows a page, and what it has told until then. */
+async function showingHost() {
   const display = await startVirtualDisplay();
   onTestFinished(display.stop);
   const [command, ...args] = WINDOW_HOST.command;
@@ -92,9 +96,18 @@ test('a host ends in order though a page rests that it prints, and leaves nothin
   const say = (...lines: readonly object[]) =>
     host.stdin.write(lines.map(line => `${JSON.stringify(line)}\n`).join(''));
   say(...LINES, { op: 'page.load', args: { page: 1, load: 1, url: 'about:blank', headers: {} } });
+  const events: string[] = [];
   for await (const line of createInterface({ input: host.stdout })) {
-    if (JSON.parse(line).event === 'page.finished') break;
+    const { event, re } = JSON.parse(line);
+    events.push(event);
+    if (event === 'page.finished') say({ id: 2, op: 'ping', args: {} });
+    if (re === 2) break;
   }
+  return { host, said, say, events };
+}
+
+test('a host ends in order though a page rests that it prints, and leaves nothing behind or in the terminal', async () => {
+  const { host, said, say } = await showingHost();
   const pages = processesBelow(host.pid, 'QtWebEngineProcess');
   signalAll(pages, 'SIGSTOP');
   say(PRINT);
@@ -103,6 +116,13 @@ test('a host ends in order though a page rests that it prints, and leaves nothin
   expect(await once(host, 'exit')).toEqual([0, null]);
   expect(await said).toBe('');
   await expect.poll(() => pages.filter(({ pid }) => processAlive(pid))).toEqual([]);
+});
+
+test('a host says so when the system walls its pages off but half', async () => {
+  const { host, events } = await showingHost();
+  host.stdin.end();
+  const isWhole = process.getuid?.() !== 0 && spawnSync('unshare', ['-U', 'true']).status === 0;
+  expect(events.includes('pages.half-walled')).toBe(!isWhole);
 });
 
 test('windows go with the program that showed them, however that ended', async () => {

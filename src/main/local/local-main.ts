@@ -61,6 +61,9 @@ async function start(): Promise<void> {
   const kind = runKind(config);
   log(`start: ${kind}`);
   windowHost.on('ready', ({ binding }) => log(`start: windows by ${binding}`));
+  windowHost.on('pages.half-walled', () =>
+    log("start: pages have no user namespace of their own, and so but half the engine's sandbox"),
+  );
   const recorded =
     kind === 'development'
       ? { ...desktop, dialogs: recordMessageBoxes(desktop.dialogs, log) }

@@ -14,6 +14,8 @@ export interface HostEvents {
   };
   /** Something failed that nobody waited for. */
   fault: { text: string };
+  /** The system gives pages no user namespace, and so their engine but half its sandbox. */
+  'pages.half-walled': Record<string, never>;
   /** macOS: the person came to the program while it showed no window, as by its icon in the Dock. */
   'app.recalled': Record<string, never>;
   /** macOS: the person asked for it in the Dock or the system's own menu, or their session ends. */

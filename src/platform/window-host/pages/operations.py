@@ -10,6 +10,7 @@ from pages import date_fields
 from pages.kept_histories import keep, resume, revive
 from pages.page import Action, Page, Setting, pages
 from pages.scripts import APART, PAGE
+from pages.starter import know_starter_of
 from qt import QtCore, QtGui, QtWebEngineCore
 from questions import leaving
 from questions.alerts import let_ask
@@ -48,6 +49,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     made = pages[page] = Page(page, sessions[session], token)
     made.settings().setAttribute(Setting.PlaybackRequiresUserGesture, mediaNeedsGesture)
     made.setBackgroundColor(QtGui.QColor(background))
+    made.loadFinished.connect(lambda _: know_starter_of(made))
     # The only one that the engine has shows PDF files.
     made.settings().setAttribute(Setting.PluginsEnabled, True)
     if scripts:

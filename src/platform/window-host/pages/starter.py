@@ -1,0 +1,33 @@
+"""
+The small process by which Linux's engine starts those of all pages. Once it has ended none is shown any
+more, and the engine tells nobody.
+"""
+
+import os
+
+from limits.processes import ask_of
+from qt import QtCore
+from wire import end_at_once, tell
+
+ENDS = QtCore.QSocketNotifier.Type.Read
+# Set with the first page.
+watch = None
+
+
+def know_starter_of(page):
+    global watch
+    if watch is not None or not hasattr(os, "pidfd_open"):
+        return
+    process = page.renderProcessPid()
+    starter = ask_of(process, lambda known: known.ppid())
+    if starter is None:
+        return
+    watch = QtCore.QSocketNotifier(os.pidfd_open(starter), ENDS)
+    watch.activated.connect(end_host)
+    if os.path.samefile(f"/proc/{process}/ns/user", "/proc/self/ns/user"):
+        tell("pages.half-walled")
+
+
+def end_host():
+    tell("fault", text="what starts the processes of all pages has ended")
+    end_at_once()
