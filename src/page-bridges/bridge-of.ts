@@ -1,16 +1,31 @@
-import type { Bridge, PageCall, PageNews } from '../shared/contracts/page-bridge/page-call.ts';
-import { isRecord } from '../shared/strict-read.ts';
+import type {
+  Bridge,
+  PageCall,
+  PageNews,
+  Shaped,
+} from '../shared/contracts/page-bridge/page-call.ts';
+import { type Fields, fieldsOf, isRecord } from '../shared/strict-read.ts';
 import { eitherOf, type MainSide } from './main-side.ts';
 
-/** The members for these rows, in their order. Those that are shaped have their place and no type yet. */
-export function bridgeOf<Rows extends object>(rows: Rows, main: MainSide): Bridge<Rows, 'shaped'> {
-  const members = Object.entries(rows).map(([name, row]) => [name, memberFor(row, main)]);
-  return Object.fromEntries(members);
+/** What a page finds for these rows, in their order. */
+export function bridgeOf<Rows extends object>(
+  rows: Rows,
+  shaped: Shaped<Rows>,
+  main: MainSide,
+): Bridge<Rows> {
+  return membersFor(rows, fieldsOf(shaped), main) as Bridge<Rows>;
 }
 
-function memberFor(row: unknown, main: MainSide): unknown {
+function membersFor(rows: object, shaped: Fields, main: MainSide): object {
+  return Object.fromEntries(
+    Object.entries(rows).map(([name, row]) => [name, memberFor(row, shaped[name], main)]),
+  );
+}
+
+function memberFor(row: unknown, shaped: unknown, main: MainSide): unknown {
   if (!isRecord(row)) return row;
-  if (!isRow(row)) return bridgeOf(row, main);
+  if (!isRow(row)) return membersFor(row, fieldsOf(shaped), main);
+  if (row.takes === 'shaped') return shaped;
   const { channel } = row;
   if (row.way === 'event') {
     const heard = main.event(channel);

@@ -1,22 +1,11 @@
 import { refused } from '../shared/coded-error.ts';
+import { LOCAL_SHELL_PAGE_ORIGIN } from '../shared/contracts/local-shell-contract.ts';
 import {
-  HOSTED_OPEN_EXTERNAL_CHANNEL,
-  HOSTED_STATEMENT_CHANNEL,
-  HOSTED_STATEMENT_PROTOCOL,
-} from '../shared/contracts/hosted-statement.ts';
-import {
-  LOCAL_COPY_PROTOCOL,
-  LOCAL_FILES_CHANNELS,
-  LOCAL_IDLE_LOCK_PROTOCOL,
-  LOCAL_LOCK_WHEN_IDLE_PROTOCOL,
-  LOCAL_MAIL_AFTER_SIGN_IN_PROTOCOL,
-  LOCAL_OFFERS_PROTOCOL,
-  LOCAL_SHELL_CHANNELS,
-  LOCAL_SHELL_MESSAGES,
-  LOCAL_SHELL_PAGE_ORIGIN,
-  LOCAL_SHELL_PROTOCOL,
-} from '../shared/contracts/local-shell-contract.ts';
-import type { LocalShellBridge } from '../shared/contracts/page-bridge/local-shell-bridge.ts';
+  KELVORA_LOCAL,
+  type LocalShellBridge,
+} from '../shared/contracts/page-bridge/local-shell-bridge.ts';
+import type { PageCall } from '../shared/contracts/page-bridge/page-call.ts';
+import { bridgeOf } from './bridge-of.ts';
 import { isSuccess } from './families/closed-answers.ts';
 import {
   copyRequest,
@@ -28,73 +17,55 @@ import {
 import { type MainSide, readEvent } from './main-side.ts';
 
 /** Null for every page but those of the workspace's own origin. */
-export function createLocalShellBridge(
-  origin: string,
-  { request, send, event }: MainSide,
-): LocalShellBridge | null {
+export function createLocalShellBridge(origin: string, main: MainSide): LocalShellBridge | null {
   if (origin !== LOCAL_SHELL_PAGE_ORIGIN) return null;
-  const ask = <Answer>(read: (answer: unknown) => Answer, channel: string, ...values: unknown[]) =>
+  const { request, send, event } = main;
+  const { setShellLanguage, backup, files, offers, lockWhenIdle } = KELVORA_LOCAL;
+  const { mailAfterSignIn, hostedApplication } = KELVORA_LOCAL;
+  const ask = <Answer>(
+    { channel }: PageCall,
+    read: (answer: unknown) => Answer,
+    ...values: unknown[]
+  ) =>
     request(channel, ...values)
       .catch(() => refused('LOCAL_SHELL_FAILED'))
       .then(read);
-  return {
-    protocol: LOCAL_SHELL_PROTOCOL,
-    lock: () => request(LOCAL_SHELL_CHANNELS.lock),
-    signOut: () => request(LOCAL_SHELL_CHANNELS.signOut),
-    quit: () => request(LOCAL_SHELL_CHANNELS.quit),
-    openAccount: () => request(LOCAL_SHELL_CHANNELS.openAccount),
-    setShellLanguage: language => send(LOCAL_SHELL_MESSAGES.setShellLanguage, textOrNull(language)),
-    backup: {
-      estimate: () => request(LOCAL_SHELL_CHANNELS.backupEstimate),
-      start: () => request(LOCAL_SHELL_CHANNELS.backupStart),
-      inspect: () => request(LOCAL_SHELL_CHANNELS.backupInspect),
-      restore: () => request(LOCAL_SHELL_CHANNELS.backupRestore),
-      onProgress: readEvent(event(LOCAL_SHELL_CHANNELS.backupProgress), readBackupProgress),
+  return bridgeOf(
+    KELVORA_LOCAL,
+    {
+      setShellLanguage: language => send(setShellLanguage.channel, textOrNull(language)),
+      backup: { onProgress: readEvent(event(backup.onProgress.channel), readBackupProgress) },
+      files: {
+        copyToThisComputer: async input =>
+          (await request(files.copyToThisComputer.channel, input)) ?? refused('locked'),
+        revealCopied: path => send(files.revealCopied.channel, textOrNull(path)),
+        openCopied: async path => ({
+          ok: isSuccess(await request(files.openCopied.channel, textOrNull(path))),
+        }),
+      },
+      offers: { read: () => ask(offers.read, readLocalShellOffersAnswer) },
+      lockWhenIdle: {
+        read: () => ask(lockWhenIdle.read, readLocalLockWhenIdleAnswer),
+        choose: minutes =>
+          ask(
+            lockWhenIdle.choose,
+            readLocalLockWhenIdleAnswer,
+            // Nothing else may pass for null, by which the workspace never locks.
+            minutes === null || typeof minutes === 'number' ? minutes : 'refused',
+          ),
+      },
+      mailAfterSignIn: {
+        read: () => ask(mailAfterSignIn.read, readLocalMailAfterSignInAnswer),
+        decline: () => ask(mailAfterSignIn.decline, readLocalMailAfterSignInAnswer),
+      },
+      hostedApplication: {
+        requestStatement: asked =>
+          request(hostedApplication.requestStatement.channel, copyRequest(asked)),
+        openExternal: url => request(hostedApplication.openExternal.channel, textOrNull(url)),
+      },
     },
-    browser: { clearBrowsingData: () => request(LOCAL_SHELL_CHANNELS.clearBrowsingData) },
-    files: {
-      copyToThisComputerProtocol: LOCAL_COPY_PROTOCOL,
-      copyToThisComputer: async input =>
-        (await request(LOCAL_FILES_CHANNELS.copyToThisComputer, input)) ?? refused('locked'),
-      onCopyProgress: event(LOCAL_FILES_CHANNELS.copyProgress),
-      cancelCopy: () => send(LOCAL_FILES_CHANNELS.cancelCopy),
-      revealCopied: path => send(LOCAL_FILES_CHANNELS.revealCopied, textOrNull(path)),
-      openCopied: async path => ({
-        ok: isSuccess(await request(LOCAL_FILES_CHANNELS.openCopied, textOrNull(path))),
-      }),
-    },
-    idleLock: {
-      protocol: LOCAL_IDLE_LOCK_PROTOCOL,
-      report: report => send(LOCAL_SHELL_MESSAGES.idleLockReport, report),
-      outcome: outcome => send(LOCAL_SHELL_MESSAGES.idleLockOutcome, outcome),
-    },
-    offers: {
-      protocol: LOCAL_OFFERS_PROTOCOL,
-      read: () => ask(readLocalShellOffersAnswer, LOCAL_SHELL_CHANNELS.offers),
-    },
-    lockWhenIdle: {
-      protocol: LOCAL_LOCK_WHEN_IDLE_PROTOCOL,
-      read: () => ask(readLocalLockWhenIdleAnswer, LOCAL_SHELL_CHANNELS.lockWhenIdleRead),
-      choose: minutes =>
-        ask(
-          readLocalLockWhenIdleAnswer,
-          LOCAL_SHELL_CHANNELS.lockWhenIdleChoose,
-          // Nothing else may pass for null, by which the workspace never locks.
-          minutes === null || typeof minutes === 'number' ? minutes : 'refused',
-        ),
-    },
-    mailAfterSignIn: {
-      protocol: LOCAL_MAIL_AFTER_SIGN_IN_PROTOCOL,
-      read: () => ask(readLocalMailAfterSignInAnswer, LOCAL_SHELL_CHANNELS.mailAfterSignInRead),
-      decline: () =>
-        ask(readLocalMailAfterSignInAnswer, LOCAL_SHELL_CHANNELS.mailAfterSignInDecline),
-    },
-    hostedApplication: {
-      protocol: HOSTED_STATEMENT_PROTOCOL,
-      requestStatement: asked => request(HOSTED_STATEMENT_CHANNEL, copyRequest(asked)),
-      openExternal: url => request(HOSTED_OPEN_EXTERNAL_CHANNEL, textOrNull(url)),
-    },
-  };
+    main,
+  );
 }
 
 function textOrNull(value: unknown): string | null {

@@ -3,7 +3,7 @@ import { createRadioBridge } from '../../src/page-bridges/families/radio.ts';
 import {
   createDisplayMediaPickerBridge,
   createDisplayScaleBridge,
-} from '../../src/page-bridges/families/window-families.ts';
+} from '../../src/page-bridges/families/windows.ts';
 import { createLocalShellBridge } from '../../src/page-bridges/local-shell-bridge.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { playedDoor } from './played-door.ts';

@@ -1,8 +1,6 @@
 import { expect, it } from 'vitest';
-import {
-  createFilesBridge,
-  createPrintBridge,
-} from '../../src/page-bridges/families/file-families.ts';
+import { htmlToPdf } from '../../src/page-bridges/families/html-to-pdf.ts';
+import { saveToComputer } from '../../src/page-bridges/families/save-to-computer.ts';
 import { HTML_TO_PDF_CHUNK_CHARS } from '../../src/shared/contracts/html-to-pdf.ts';
 import { isRecord } from '../../src/shared/strict-read.ts';
 import { playedDoor } from './played-door.ts';
@@ -42,8 +40,8 @@ function rig(answers: Record<string, unknown> = {}) {
       new Uint8Array(
         await new Blob(slices().map(({ bytes }) => bytes as ArrayBuffer)).arrayBuffer(),
       ),
-    save: createFilesBridge(main).saveToComputer,
-    toPdf: createPrintBridge(main).htmlToPdf,
+    save: saveToComputer(main),
+    toPdf: htmlToPdf(main),
   };
 }
 

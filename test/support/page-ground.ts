@@ -38,8 +38,6 @@ export async function pageGround({ clock, platform }: GroundOptions = {}) {
     pageSession,
     siteFilter: createSiteFilter({ stores: pageDesktop.stores, categoryOf: () => null }),
     workspacePage,
-    isTrustedShellSender: isFromMain,
-    isTrustedPageSender: isFromMain,
     clock: clock ?? systemClock,
     log: line => log.push(line),
   };

@@ -125,8 +125,6 @@ export async function realViews({
       ...{ desktop: pageDesktop, gate, pageSession, siteFilter, clock: systemClock },
       log: () => {},
       workspacePage,
-      isTrustedShellSender: isFromMain,
-      isTrustedPageSender: isFromMain,
     };
     for (const make of modules) make(ground);
     shown.views = createManagedViews(ground, {

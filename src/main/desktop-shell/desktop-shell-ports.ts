@@ -1,4 +1,3 @@
-import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Session } from '../../platform/sessions.ts';
 import type { LockReason } from '../../shared/contracts/account-messages.ts';
 import type { Log } from '../../shared/guarded.ts';
@@ -13,7 +12,6 @@ import type { MainWindowMaker } from '../main-window/main-window.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
-import type { DetachedTable } from '../page-windows/detached-table.ts';
 import type { SiteFilter } from '../web-safety/site-filter.ts';
 import type { WorkGuard } from '../work-guard/work-guard.ts';
 import type { Leaving, MainWindowPort, ShellWindowHooks } from './window-ports.ts';
@@ -45,10 +43,6 @@ export interface LocalDesktopShell {
   approveQuit(): void;
   /** Keeps a lock from cutting a recording. */
   readonly idleLock: IdleLockHold;
-  /** The first test of nearly every page call. */
-  isTrustedShellSender(event: ChannelEvent): boolean;
-  /** The same for what the workspace's panels in windows of their own may ask too. */
-  isTrustedPageSender(event: ChannelEvent): boolean;
   /** Nothing faces a page any more. */
   dispose(): void;
 }
@@ -60,7 +54,6 @@ export interface DesktopShellOptions {
   >;
   readonly desktop: PageDesktop;
   readonly mainWindow: MainWindowMaker;
-  readonly detached: Pick<DetachedTable, 'isTrustedDetachedSender'>;
   readonly gate: PageGate;
   readonly pageSession: Session;
   readonly siteFilter: SiteFilter;

@@ -1,4 +1,3 @@
-import type { ChannelEvent } from '../../platform/channels.ts';
 import { guarded, guardedAsync } from '../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import { singleFlight } from '../../shared/queues.ts';
@@ -10,7 +9,6 @@ import { sessionDownloads } from '../files/downloads/session-downloads.ts';
 import { createCoverMedia } from '../idle-lock/cover-media.ts';
 import { createIdleLockHold } from '../idle-lock/idle-lock-hold.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
-import { isOwnPage } from '../utils/own-page.ts';
 import { borderlessMode } from '../utils/window-place.ts';
 import type { DesktopShellOptions, LocalDesktopShell } from './desktop-shell-ports.ts';
 import { setLanguageCookie } from './language-cookie.ts';
@@ -54,15 +52,10 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const media = createCoverMedia({ gate, log });
   desktop.sessions.on('created', media.gateSession);
 
-  const isTrusted = (event: ChannelEvent) => isOwnPage(mainWindow.getMainWindow(), event);
-  const isTrustedPage = (event: ChannelEvent) =>
-    isTrusted(event) || options.detached.isTrustedDetachedSender(event);
   const moduleGround: PageModuleGround = {
     ...ground,
     siteFilter: options.siteFilter,
     workspacePage: mainWindow,
-    isTrustedShellSender: isTrusted,
-    isTrustedPageSender: isTrustedPage,
   };
   const workGuard = options.makeWorkGuard(moduleGround);
   const modules = options.pageModules(moduleGround);
@@ -203,8 +196,6 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       cards ??= hooks;
     },
     idleLock,
-    isTrustedShellSender: isTrusted,
-    isTrustedPageSender: isTrustedPage,
     dispose() {
       const step = (name: string, run: () => void) => guarded(log, `local-shell ${name}`, run);
       step('hand-off', showing.endHandOff);

@@ -1,11 +1,9 @@
-import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Page } from '../../platform/pages.ts';
 import { errorName } from '../../shared/coded-error.ts';
+import { files } from '../../shared/contracts/page-bridge/file-families.ts';
+import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
 import { shell } from '../../shared/contracts/page-bridge/shell-families.ts';
-import {
-  FILE_CHANNELS,
-  INTERNAL_SAVE_MAX_BYTES,
-} from '../../shared/contracts/page-file-channels.ts';
+import { INTERNAL_SAVE_MAX_BYTES } from '../../shared/contracts/whole-files.ts';
 import { sanitizeIpcFilename } from '../../shared/safe-file-name.ts';
 import { isRecord } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
@@ -18,41 +16,37 @@ import { wholeBuffer } from './whole-buffer.ts';
 
 /** How one file leaves the workspace's page for the computer, and comes back. */
 export function registerFileIpc(ground: PageModuleGround): PageModule {
-  const { desktop, workspacePage, isTrustedShellSender, isTrustedPageSender, log } = ground;
+  const { desktop, workspacePage, log } = ground;
   const { application, channels, clipboard, outside } = desktop;
-  const warn = (channel: string, words: string) => console.warn(`[${channel}] ${words}`);
+  const warn = ({ channel }: PageCall, words: string) => console.warn(`[${channel}] ${words}`);
   const saving = registerSaveToComputerIpc(ground);
   const clearDragStage = registerDragIpc(ground);
   const allowed = (path: unknown) => canonicalAllowedExistingPath(path, application);
 
-  /** Answers only who may ask; a message of anybody else is not heard. */
-  function on(
-    channel: string,
-    isTrusted: (event: ChannelEvent) => boolean,
-    hear: (page: Page, value: unknown) => Promise<unknown>,
+  function hear(
+    call: PageCall<(path: string) => void, number>,
+    act: (page: Page, path: unknown) => Promise<unknown>,
   ) {
-    channels.on(channel, (event, value) => {
-      if (!isTrusted(event)) return;
-      hear(event.sender, value).catch(error => warn(channel, `failed: ${errorName(error)}`));
+    channels.answer(call, ({ sender }, path) => {
+      act(sender, path).catch(error => warn(call, `failed: ${errorName(error)}`));
     });
   }
 
-  channels.handle(FILE_CHANNELS.save, (event, value) => {
-    const answer = keep(event, value);
+  channels.answer(files.saveFile, (_, value) => {
+    const answer = keep(value);
     const how = answer.saved ? 'handed to the page' : 'refused';
     log(`local-files save-into-kelvora ended: ${how}`);
     return answer;
   });
 
-  function keep(event: ChannelEvent, value: unknown) {
+  function keep(value: unknown) {
     const refuse = (error: string) => ({ saved: false, error });
-    if (!isTrustedShellSender(event)) return refuse('Untrusted sender');
     if (!isRecord(value)) return refuse('Invalid payload');
     const name = sanitizeIpcFilename(value.filename);
     if (!name.ok) {
       const length = typeof value.filename === 'string' ? value.filename.length : 'n/a';
       const words = `rejected unsafe filename: ${name.reason} — input length ${length}`;
-      warn(FILE_CHANNELS.save, words);
+      warn(files.saveFile, words);
       return refuse(`Invalid filename: ${name.reason}`);
     }
     const window = workspacePage.getMainWindow();
@@ -68,20 +62,19 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
     return { saved: true };
   }
 
-  on(FILE_CHANNELS.revealInFolder, isTrustedPageSender, async (page, value) => {
+  hear(files.revealInFolder, async (page, value) => {
     // Only the main window's page knows the folders themselves.
     const isMain = page === workspacePage.getMainWindow()?.page;
     const path =
       (isMain ? await allowed(value) : null) ?? (await saving.savedPathForReveal(page.id, value));
-    if (path === null)
-      return warn(FILE_CHANNELS.revealInFolder, 'blocked path outside allowed dirs');
+    if (path === null) return warn(files.revealInFolder, 'blocked path outside allowed dirs');
     await outside.showInFolder(path);
   });
 
-  on(FILE_CHANNELS.copyPath, isTrustedShellSender, async (page, value) => {
+  hear(files.copyPath, async (page, value) => {
     // A copy may lie wherever the person wanted it.
     const path = (await allowed(value)) ?? (await saving.savedPathForOpen(page.id, value));
-    if (path === null) return warn(FILE_CHANNELS.copyPath, 'blocked path outside allowed dirs');
+    if (path === null) return warn(files.copyPath, 'blocked path outside allowed dirs');
     await clipboard.write([{ type: 'text/plain', text: path }]);
   });
 

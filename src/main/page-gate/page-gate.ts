@@ -1,4 +1,4 @@
-import { LOCAL_SHELL_MESSAGES } from '../../shared/contracts/local-shell-contract.ts';
+import { KELVORA_LOCAL } from '../../shared/contracts/page-bridge/local-shell-bridge.ts';
 import { workGuardAnswers } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
@@ -83,6 +83,7 @@ export interface PageGate {
   readonly onZoomApplied: Change<number>;
 }
 
+const { report, outcome } = KELVORA_LOCAL.idleLock;
 /** The two answers to the question about unsaved work, which a lock's first phase waits for. */
 const LOCK_PHASE_ZERO_CHANNELS: readonly string[] = Object.values(workGuardAnswers).map(
   ({ channel }) => channel,
@@ -138,9 +139,9 @@ export function createPageGate(): PageGate {
     if (secretEntry.count() > 0) return 'LOCAL_GATE_SECRET_ENTRY';
     if (!covered && !passing && !phaseZero) return null;
     if (LOCK_PHASE_ZERO_CHANNELS.includes(channel)) return null;
-    if (covered && channel === LOCAL_SHELL_MESSAGES.idleLockReport) return null;
+    if (covered && channel === report.channel) return null;
     const outcomeAwaited = passing || (phaseZero && outcomeAdmitted);
-    if (outcomeAwaited && channel === LOCAL_SHELL_MESSAGES.idleLockOutcome) return null;
+    if (outcomeAwaited && channel === outcome.channel) return null;
     if (covered) return 'LOCAL_GATE_COVERED';
     return passing ? 'LOCAL_GATE_PASS' : 'LOCAL_GATE_PHASE_ZERO';
   }

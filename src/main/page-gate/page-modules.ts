@@ -1,4 +1,3 @@
-import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Session } from '../../platform/sessions.ts';
 import type { Log } from '../../shared/guarded.ts';
 import type { Clock } from '../../shared/timers.ts';
@@ -20,10 +19,6 @@ export interface PageModuleGround {
   readonly pageSession: Session;
   readonly siteFilter: SiteFilter;
   readonly workspacePage: WorkspacePage;
-  /** Only the workspace's own page in its main window: the first test of nearly every call. */
-  readonly isTrustedShellSender: (event: ChannelEvent) => boolean;
-  /** That page, or one of its panels in a window of its own. */
-  readonly isTrustedPageSender: (event: ChannelEvent) => boolean;
   readonly clock: Clock;
   readonly log: Log;
 }

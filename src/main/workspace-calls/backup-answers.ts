@@ -29,19 +29,18 @@ export function backupAnswers(ports: LocalShellCallPorts) {
   }
 
   return {
-    backupEstimate: (): ShellAnswer => NOT_AVAILABLE,
-    async backupStart(): Promise<ShellAnswer> {
+    async start(): Promise<ShellAnswer> {
       if (backupRunning) return BUSY;
       const path = await ports.chooseBackupDestination();
       return path ? begin('backup', () => application.backUp(path)) : CANCELLED;
     },
-    async backupInspect(): Promise<LocalBackupInspectAnswer> {
+    async inspect(): Promise<LocalBackupInspectAnswer> {
       const path = await ports.chooseBackupToRestore();
       if (!path) return CANCELLED;
       const { restorable, code } = await application.checkBackup(path);
       return { ok: true, restorable, code };
     },
-    async backupRestore(): Promise<ShellAnswer> {
+    async restore(): Promise<ShellAnswer> {
       if (ports.chooseConfirmedBackupToRestore === undefined) return NOT_AVAILABLE;
       if (backupRunning) return BUSY;
       const chosen = await ports.chooseConfirmedBackupToRestore();

@@ -1,4 +1,3 @@
-import type { ChannelEvent } from '../../platform/channels.ts';
 import type {
   ClearedBrowsingData,
   LocalShellOffers,
@@ -9,18 +8,9 @@ import type { IdleLockHold } from '../idle-lock/idle-lock-ports.ts';
 import type { BackupRestoreChoice } from '../local/menus/backup-flows.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 
-/** Whether the call comes from a frame that may make it. */
-export type SenderTest = (event: ChannelEvent) => boolean;
-
 /** What the answers to the workspace page's own calls are made of; a call without its port is not offered. */
 export interface LocalShellCallPorts {
   readonly desktop: Pick<PageDesktop, 'channels'>;
-  /** The top frame of the main window's page. */
-  readonly isTrustedShellSender: SenderTest;
-  /** These two take calls from detached windows too; the shell sender alone when absent. */
-  readonly isTrustedAccountOpener?: SenderTest | undefined;
-  readonly isTrustedOffersReader?: SenderTest | undefined;
-
   readonly application: {
     lockNow(): Promise<void>;
     backUp(path: string): Promise<void>;

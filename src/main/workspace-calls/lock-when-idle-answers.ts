@@ -12,7 +12,7 @@ export function lockWhenIdleAnswers({
   lockWhenIdle: port,
   log,
 }: Pick<LocalShellCallPorts, 'lockWhenIdle' | 'log'>) {
-  function lockWhenIdleRead(): LocalLockWhenIdleAnswer {
+  function read(): LocalLockWhenIdleAnswer {
     if (port === undefined) return refused('LOCAL_SHELL_NOT_AVAILABLE');
     const choices = [...new Set(port.choices)]
       .filter(isLockWhenIdleMinutes)
@@ -22,9 +22,9 @@ export function lockWhenIdleAnswers({
   }
 
   return {
-    lockWhenIdleRead,
-    async lockWhenIdleChoose(...values: readonly unknown[]): Promise<LocalLockWhenIdleAnswer> {
-      const offered = lockWhenIdleRead();
+    read,
+    async choose(...values: readonly unknown[]): Promise<LocalLockWhenIdleAnswer> {
+      const offered = read();
       if (port === undefined || !offered.ok) return offered;
       const isOffered = oneOf([null, ...offered.choices]);
       const [minutes] = values;
@@ -33,7 +33,7 @@ export function lockWhenIdleAnswers({
         return refused('LOCAL_SHELL_FAILED');
       }
       await port.choose(minutes);
-      return lockWhenIdleRead();
+      return read();
     },
   };
 }

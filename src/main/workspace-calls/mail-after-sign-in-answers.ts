@@ -16,15 +16,15 @@ const OFFER = {
 export function mailAfterSignInAnswers({
   mailAfterSignIn: port,
 }: Pick<LocalShellCallPorts, 'mailAfterSignIn'>) {
-  const mailAfterSignInRead = (): LocalMailAfterSignInAnswer =>
+  const read = (): LocalMailAfterSignInAnswer =>
     port === undefined
       ? refused('LOCAL_SHELL_NOT_AVAILABLE')
       : { ok: true, offer: readMembers(port.offer(), OFFER) };
   return {
-    mailAfterSignInRead,
-    mailAfterSignInDecline() {
+    read,
+    decline() {
       port?.decline();
-      return mailAfterSignInRead();
+      return read();
     },
   };
 }

@@ -5,20 +5,20 @@ import {
   HTML_TO_PDF_MAX_DOCUMENT_BYTES,
   type HtmlToPdfResult,
 } from '../../shared/contracts/html-to-pdf.ts';
-import type { PrintBridge } from '../../shared/contracts/page-bridge/file-families.ts';
-import { PRINT_CHANNELS } from '../../shared/contracts/page-file-channels.ts';
+import { paper } from '../../shared/contracts/page-bridge/file-families.ts';
+import type { Shaped } from '../../shared/contracts/page-bridge/page-call.ts';
 import type { MainSide } from '../main-side.ts';
 import { closedFailure, isSuccess } from './closed-answers.ts';
 import { callInSlices } from './sliced-call.ts';
 
 const RENDER_FAILED = refused('render_failed');
 
-export function htmlToPdf({ request }: MainSide): PrintBridge['htmlToPdf'] {
+export function htmlToPdf({ request }: MainSide): Shaped<typeof paper>['htmlToPdf'] {
   return async (document, options) => {
     if (typeof document !== 'string' || document === '') return RENDER_FAILED;
     if (document.length > HTML_TO_PDF_MAX_DOCUMENT_BYTES) return refused('too_large');
     return callInSlices({
-      ask: step => request(PRINT_CHANNELS.htmlToPdf, step),
+      ask: step => request(paper.htmlToPdf.channel, step),
       begin: { length: document.length, options },
       slices: textSlices(document),
       read: { beginRefused: closedFailureOf, sliceRefused: closedFailureOf, end: closedResult },

@@ -1,4 +1,4 @@
-import type { Bridge } from '../../shared/contracts/page-bridge/page-call.ts';
+import type { Shaped } from '../../shared/contracts/page-bridge/page-call.ts';
 import { radio } from '../../shared/contracts/page-bridge/service-families.ts';
 import {
   type RadioSearchResult,
@@ -8,13 +8,11 @@ import {
   SEARCH_MAX_STATIONS,
 } from '../../shared/contracts/radio.ts';
 import { isRecord } from '../../shared/strict-read.ts';
-import { bridgeOf } from '../bridge-of.ts';
 import { type MainSide, readEvent } from '../main-side.ts';
 import { closedFailure, isSuccess } from './closed-answers.ts';
 
-export function createRadioBridge(main: MainSide): Bridge<typeof radio> {
+export function createRadioBridge(main: MainSide): Shaped<typeof radio> {
   return {
-    ...bridgeOf(radio, main),
     async searchStations({ name, country, tag, limit } = {}) {
       const asked = { name, country, tag, limit };
       return toRadioSearchResult(

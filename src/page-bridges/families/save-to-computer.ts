@@ -1,6 +1,6 @@
 import { refused } from '../../shared/coded-error.ts';
-import type { FilesBridge } from '../../shared/contracts/page-bridge/file-families.ts';
-import { FILE_CHANNELS } from '../../shared/contracts/page-file-channels.ts';
+import { files } from '../../shared/contracts/page-bridge/file-families.ts';
+import type { Shaped } from '../../shared/contracts/page-bridge/page-call.ts';
 import {
   SAVE_TO_COMPUTER_CHUNK_BYTES,
   SAVE_TO_COMPUTER_FAILURE_CODES,
@@ -19,7 +19,7 @@ interface FileSlice {
 
 const WRITE_FAILED = refused('write_failed');
 
-export function saveToComputer({ request }: MainSide): FilesBridge['saveToComputer'] {
+export function saveToComputer({ request }: MainSide): Shaped<typeof files>['saveToComputer'] {
   return async (filename, bytes, options) => {
     const given: unknown = bytes;
     const isBlob = given instanceof Blob;
@@ -27,7 +27,7 @@ export function saveToComputer({ request }: MainSide): FilesBridge['saveToComput
     const size = isBlob ? given.size : given.byteLength;
     if (size > SAVE_TO_COMPUTER_MAX_BYTES) return refused('too_large');
     return callInSlices({
-      ask: step => request(FILE_CHANNELS.saveToComputer, step),
+      ask: step => request(files.saveToComputer.channel, step),
       begin: { filename, size, ...(options === undefined ? {} : { options }) },
       slices: isBlob ? blobSlices(given, size) : bufferSlices(given),
       release: ({ bytes }) => releaseBuffer(bytes),

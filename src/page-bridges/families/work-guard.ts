@@ -1,4 +1,4 @@
-import type { Bridge } from '../../shared/contracts/page-bridge/page-call.ts';
+import type { Shaped } from '../../shared/contracts/page-bridge/page-call.ts';
 import {
   type WorkGuardMode,
   workGuard,
@@ -16,7 +16,7 @@ const DIRTIED_THROTTLE_MS = 250;
 export function createWorkGuardBridge(
   { request, send, on }: MainSide,
   clock: Clock = systemClock,
-): Bridge<typeof workGuard> {
+): Shaped<typeof workGuard> {
   const checks = new Set<(mode: WorkGuardMode) => unknown>();
   const cancelled = listenerList();
 

@@ -14,41 +14,6 @@ export const LOCAL_LOCK_WHEN_IDLE_PROTOCOL = 'local-lock-when-idle-v1';
 export const LOCAL_MAIL_AFTER_SIGN_IN_PROTOCOL = 'local-mail-after-sign-in-v1';
 export const LOCAL_COPY_PROTOCOL = 'copy-to-this-computer-v1';
 
-/** The workspace page asks and awaits one answer; `backupProgress` alone goes to the page. */
-export const LOCAL_SHELL_CHANNELS = Object.freeze({
-  lock: 'local-shell:lock',
-  signOut: 'local-shell:sign-out',
-  quit: 'local-shell:quit',
-  openAccount: 'local-shell:open-account',
-  clearBrowsingData: 'local-shell:clear-browsing-data',
-  backupEstimate: 'local-shell:backup-estimate',
-  backupStart: 'local-shell:backup-start',
-  backupInspect: 'local-shell:backup-inspect',
-  backupRestore: 'local-shell:backup-restore',
-  offers: 'local-shell:offers',
-  lockWhenIdleRead: 'local-shell:lock-when-idle-read',
-  lockWhenIdleChoose: 'local-shell:lock-when-idle-choose',
-  mailAfterSignInRead: 'local-shell:mail-after-sign-in-read',
-  mailAfterSignInDecline: 'local-shell:mail-after-sign-in-decline',
-  backupProgress: 'local-shell:backup-progress',
-});
-
-/** The workspace page sends, nothing answers. */
-export const LOCAL_SHELL_MESSAGES = Object.freeze({
-  setShellLanguage: 'local-shell:set-shell-language',
-  idleLockReport: 'local-shell:idle-lock-report',
-  idleLockOutcome: 'local-shell:idle-lock-outcome',
-});
-
-/** Copying workspace files to a folder of this computer; `copyProgress` goes to the page. */
-export const LOCAL_FILES_CHANNELS = Object.freeze({
-  copyToThisComputer: 'local-shell:files-copy-to-this-computer',
-  openCopied: 'local-shell:files-open-copied',
-  cancelCopy: 'local-shell:files-cancel-copy',
-  revealCopied: 'local-shell:files-reveal-copied',
-  copyProgress: 'local-shell:files-copy-progress',
-});
-
 /** The only codes that a refused answer carries. */
 export const ANSWER_CODES = Object.freeze([
   'LOCAL_SHELL_CALL_REFUSED',

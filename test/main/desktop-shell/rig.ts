@@ -34,7 +34,6 @@ export async function desktopShellRig(given: Partial<DesktopShellOptions> = {}) 
     locks.tell(cause);
   }
   const shell = createLocalDesktopShell({
-    detached: { isTrustedDetachedSender: () => false },
     application: {
       pageGate: () => ({ unlockedEpoch: gate.pageGateEpoch, onLockStarted: locks.add }),
       async lockNow() {

@@ -200,7 +200,7 @@ it('hands a file of the page back to it, to be kept in the workspace', async () 
 
 it('answers a foreign page with fixed values', async () => {
   const { host, desktop } = await fileCalls();
-  const foreign = host.from(desktop.windows.create({ width: 10, height: 10 }).page);
+  const foreign = host.from(desktop.windows.create({ width: 10, height: 10 }).page, { top: false });
   expect(await foreign.request('file:save', {})).toEqual({
     saved: false,
     error: 'Untrusted sender',

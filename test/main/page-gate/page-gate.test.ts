@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { createPageGate } from '../../../src/main/page-gate/page-gate.ts';
-import { LOCAL_SHELL_MESSAGES } from '../../../src/shared/contracts/local-shell-contract.ts';
+import { KELVORA_LOCAL } from '../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 
-const { idleLockReport: REPORT, idleLockOutcome: OUTCOME } = LOCAL_SHELL_MESSAGES;
+const REPORT = KELVORA_LOCAL.idleLock.report.channel;
+const OUTCOME = KELVORA_LOCAL.idleLock.outcome.channel;
 const LAY_VIEW = 'managed-browser:set-bounds';
 
 function unlockedGate() {

@@ -2,7 +2,6 @@ import { describe, expect, it, vi } from 'vitest';
 import { clearLocalBrowsingData } from '../../../src/main/web-safety/clear-browsing-data.ts';
 import type { LocalShellCallPorts } from '../../../src/main/workspace-calls/local-shell-ports.ts';
 import { registerLocalShellIpc } from '../../../src/main/workspace-calls/register-local-shell-ipc.ts';
-import { LOCAL_SHELL_CHANNELS } from '../../../src/shared/contracts/local-shell-contract.ts';
 import { testDesktop } from '../../support/desktop.ts';
 import { settled } from '../../support/manual-clock.ts';
 import { pageGround } from '../../support/page-ground.ts';
@@ -18,7 +17,7 @@ async function workspacePage({
   ...ports
 }: Partial<LocalShellCallPorts> & { readonly backup?: Promise<void> } = {}) {
   const made = await pageGround();
-  const { desktop, isTrustedShellSender, log } = made.ground;
+  const { desktop, log } = made.ground;
   const order: string[] = [];
   const does = (name: string) => async () => void order.push(name);
   const application = {
@@ -32,7 +31,6 @@ async function workspacePage({
   };
   const remove = registerLocalShellIpc({
     desktop,
-    isTrustedShellSender,
     application,
     chooseBackupDestination: async () => '/backup',
     chooseBackupToRestore: async () => '/backup',
@@ -41,21 +39,20 @@ async function workspacePage({
     log,
     ...ports,
   });
-  const ask = (name: keyof typeof LOCAL_SHELL_CHANNELS, ...values: unknown[]) =>
-    made.page.request(LOCAL_SHELL_CHANNELS[name], ...values);
+  const ask = (name: string, ...values: unknown[]) =>
+    made.page.request(`local-shell:${name}`, ...values);
   return { ...made, order, remove, ask, frame: made.host.from(made.main.page, { top: false }) };
 }
 
 describe('a call of the workspace page', () => {
-  it('is refused to every other frame, but for those that two of them let in', async () => {
-    const isTrustedAccountOpener = () => true;
-    const { frame, page, order, remove } = await workspacePage({ isTrustedAccountOpener });
-    const { backupProgress: _, openAccount, ...channels } = LOCAL_SHELL_CHANNELS;
-    for (const channel of Object.values(channels))
-      expect(await frame.request(channel)).toEqual(REFUSED);
-    expect([await frame.request(openAccount), order]).toEqual([{ ok: true }, []]);
+  it('is refused to every other frame', async () => {
+    const { frame, page, order, remove } = await workspacePage();
+    for (const name of ['lock', 'backup-start', 'open-account', 'offers']) {
+      expect(await frame.request(`local-shell:${name}`)).toEqual(REFUSED);
+    }
+    expect(order).toEqual([]);
     remove();
-    await expect(page.request(channels.lock)).rejects.toThrow();
+    await expect(page.request('local-shell:lock')).rejects.toThrow();
   });
 
   it('hears what this edition does not offer, and never why something failed', async () => {
@@ -64,17 +61,17 @@ describe('a call of the workspace page', () => {
       clearBrowsingData: async () => Promise.reject(new RangeError('/home/dana')),
     });
     const names = [
-      'signOut',
+      'sign-out',
       'quit',
-      'openAccount',
-      'backupEstimate',
-      'backupRestore',
+      'open-account',
+      'backup-estimate',
+      'backup-restore',
       'offers',
     ] as const;
-    for (const name of [...names, 'lockWhenIdleRead', 'mailAfterSignInDecline'] as const) {
+    for (const name of [...names, 'lock-when-idle-read', 'mail-after-sign-in-decline'] as const) {
       expect([name, await ask(name)]).toEqual([name, NOT_AVAILABLE]);
     }
-    expect(await ask('clearBrowsingData')).toEqual(FAILED);
+    expect(await ask('clear-browsing-data')).toEqual(FAILED);
     expect(log.at(-1)).toBe('local-shell local-shell:clear-browsing-data failed: RangeError');
   });
 
@@ -98,15 +95,15 @@ describe('a backup from the page', () => {
       chooseConfirmedBackupToRestore: async () => ({ kind: 'confirmed', path: '/backup' }),
     });
     // Both ask where to while none runs yet.
-    expect(await Promise.all([ask('backupStart'), ask('backupStart')])).toEqual([
+    expect(await Promise.all([ask('backup-start'), ask('backup-start')])).toEqual([
       { ok: true },
       BUSY,
     ]);
     await settled();
-    expect([await ask('backupRestore'), order]).toEqual([BUSY, ['back up']]);
+    expect([await ask('backup-restore'), order]).toEqual([BUSY, ['back up']]);
     end();
     await settled();
-    expect(await ask('backupRestore')).toEqual({ ok: true });
+    expect(await ask('backup-restore')).toEqual({ ok: true });
   });
 
   it.each([
@@ -116,8 +113,8 @@ describe('a backup from the page', () => {
     const { ask, order } = await workspacePage({
       chooseConfirmedBackupToRestore: async () => chosen,
     });
-    expect([await ask('backupRestore'), order]).toEqual([answer, []]);
-    expect(await ask('backupInspect')).toEqual({
+    expect([await ask('backup-restore'), order]).toEqual([answer, []]);
+    expect(await ask('backup-inspect')).toEqual({
       ok: true,
       restorable: false,
       code: 'LOCAL_RESTORE_FAILED',
@@ -138,13 +135,13 @@ describe('the time after which the workspace locks', () => {
       },
     });
     const choices = [15, 30, 60];
-    expect(await ask('lockWhenIdleRead')).toEqual({ ok: true, minutes: null, choices });
-    expect(await ask('lockWhenIdleChoose', 30)).toEqual({ ok: true, minutes: 30, choices });
+    expect(await ask('lock-when-idle-read')).toEqual({ ok: true, minutes: null, choices });
+    expect(await ask('lock-when-idle-choose', 30)).toEqual({ ok: true, minutes: 30, choices });
     for (const values of [[20], [15.5], ['15'], [], [15, 15], [undefined]]) {
-      expect(await ask('lockWhenIdleChoose', ...values)).toEqual(FAILED);
+      expect(await ask('lock-when-idle-choose', ...values)).toEqual(FAILED);
     }
     expect(minutes).toBe(30);
-    expect(await ask('lockWhenIdleChoose', null)).toEqual({ ok: true, minutes: null, choices });
+    expect(await ask('lock-when-idle-choose', null)).toEqual({ ok: true, minutes: null, choices });
   });
 });
 
@@ -156,7 +153,7 @@ it.each([
 ])('offers a mailbox only under its masked address: %j', async (offer, isShown) => {
   const { ask } = await workspacePage({ mailAfterSignIn: { offer: () => offer, decline() {} } });
   const { more: _, ...shown } = { more: 0, ...offer };
-  expect(await ask('mailAfterSignInRead')).toEqual({ ok: true, offer: isShown ? shown : null });
+  expect(await ask('mail-after-sign-in-read')).toEqual({ ok: true, offer: isShown ? shown : null });
 });
 
 it('takes the language and what the page records only from the page itself', async () => {

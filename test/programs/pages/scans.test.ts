@@ -1,9 +1,7 @@
 import { expect, it } from 'vitest';
 import { openScans } from '../../../programs/pages/app/scan/scans.ts';
-import type {
-  ScannerBridge,
-  ScanResult,
-} from '../../../src/shared/contracts/page-bridge/file-families.ts';
+import type { ScanResult } from '../../../src/shared/contracts/page-bridge/file-families.ts';
+import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 
 const PAPER = { device: 'Desk', dpi: 300, colorMode: 'Color', source: 'Flatbed' } as const;
 
@@ -21,12 +19,12 @@ function scans(
   { error = null, debug = [], platform = 'win32' }: Partial<Look> = {},
 ) {
   const kept: Blob[] = [];
-  const scanner: ScannerBridge['scanner'] = {
+  const scanner: PageBridge['scanner'] = {
     hasNaps2: async () => true,
     diagnostic: async () => ({ resolved: null, checked: ['✗ C:\\NAPS2'] }),
     listDevices: async () => ({ devices, error, debug }),
     scan: answer,
-    openInstallPage: () => {},
+    openInstallPage: async () => {},
   };
   const keep = async (pdf: Blob) => void kept.push(pdf);
   return { kept, desk: openScans({ scanner, platform, keep }) };

@@ -1,5 +1,5 @@
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { DRAG_STAGE_MAX_BYTES } from '../../../../src/shared/contracts/page-file-channels.ts';
+import { DRAG_STAGE_MAX_BYTES } from '../../../../src/shared/contracts/whole-files.ts';
 import { tell } from '../desk/notices.tsx';
 import { isMainWindow } from '../program.ts';
 import { texts } from '../words.ts';

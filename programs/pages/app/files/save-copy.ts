@@ -1,4 +1,4 @@
-import type { FilesBridge } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import {
   OPEN_SAVED_TO_COMPUTER_EXTENSIONS,
   SAVE_TO_COMPUTER_FILE_TYPES,
@@ -56,7 +56,7 @@ export async function saveToComputer(
 }
 
 /** What the person most likely wants of the copy next. */
-function copyActs(path: string, program: FilesBridge): readonly MenuEntry[] {
+function copyActs(path: string, program: PageBridge): readonly MenuEntry[] {
   const show = { name: texts.showCopy, act: () => program.revealInFolder(path) };
   if (!OPEN_SAVED_TO_COMPUTER_EXTENSIONS.includes(endingOf(path))) return [show];
   return [
@@ -66,7 +66,7 @@ function copyActs(path: string, program: FilesBridge): readonly MenuEntry[] {
   ];
 }
 
-async function openCopy(path: string, program: FilesBridge): Promise<void> {
+async function openCopy(path: string, program: PageBridge): Promise<void> {
   const { ok } = await program.openSavedToComputer(path);
   if (!ok) tell(texts.copyNotOpened);
 }

@@ -1,4 +1,4 @@
-import type { PrintBridge } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { tell } from '../desk/notices.tsx';
 import { shownValue } from '../shown-value.ts';
 import { useChanges } from '../use-changes.ts';
@@ -7,7 +7,7 @@ import { texts } from '../words.ts';
 const printed = shownValue('');
 
 /** The person still chooses a printer: the text stays until another one is printed. */
-export function printText(text: string, program: PrintBridge): void {
+export function printText(text: string, program: PageBridge): void {
   printed.become(text);
   program.printDocument().catch(() => tell(texts.notDone));
 }

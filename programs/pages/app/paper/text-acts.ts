@@ -1,5 +1,4 @@
 import type { HtmlToPdfFailure } from '../../../../src/shared/contracts/html-to-pdf.ts';
-import type { PrintBridge } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell, tellWhile } from '../desk/notices.tsx';
@@ -48,7 +47,7 @@ interface PdfRoad {
 
 async function toPdf(
   text: string,
-  program: PrintBridge,
+  program: PageBridge,
   files: KeptFiles,
   { kind, keep }: PdfRoad,
 ): Promise<void> {

@@ -1,7 +1,5 @@
-import type {
-  ScannerBridge,
-  ScanOptions,
-} from '../../../../src/shared/contracts/page-bridge/file-families.ts';
+import type { ScanOptions } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import {
   type Guarded,
@@ -20,7 +18,7 @@ const PROBE = { driver: text(20), exitCode: isFiniteNumber, stderr: text(2 ** 20
 export type Scans = ReturnType<typeof openScans>;
 
 export interface ScansPorts {
-  readonly scanner: ScannerBridge['scanner'];
+  readonly scanner: PageBridge['scanner'];
   readonly platform: string;
   readonly keep: (pdf: Blob) => Promise<unknown>;
 }

@@ -1,4 +1,5 @@
-import { REFUSED_CHANNELS as CHANNELS } from '../../../shared/contracts/refused-channels.ts';
+import { files } from '../../../shared/contracts/page-bridge/file-families.ts';
+import { shell } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { readRecord, text } from '../../../shared/strict-read.ts';
@@ -50,15 +51,17 @@ const COMPANION_OFF = {
   reason: 'disabled',
 };
 
+const { fileCache } = files;
+
 export const LOCAL_REFUSALS: readonly Refusal[] = deepFreeze([
   ...refusals('gumball-bridge', 'LOCAL_NO_VENDING_DEVICE', [
-    asks('gumball.status', CHANNELS.vendingStatus, {
+    asks('gumball.status', 'gumball:status', {
       connected: false,
       port: null,
       busy: false,
       device: null,
     }),
-    asks('gumball.dispense', CHANNELS.vendingDispense, ([request]) => ({
+    asks('gumball.dispense', 'gumball:dispense', ([request]) => ({
       ok: false,
       error: 'not_connected',
       actionReceipt: parseGumballDispenseRequest(request) ?? '',
@@ -66,68 +69,70 @@ export const LOCAL_REFUSALS: readonly Refusal[] = deepFreeze([
     })),
   ]),
   ...refusals('ipc/registerNativeWordCompanionIpc', 'LOCAL_NO_WORD_COMPANION', [
-    asks('nativeWordCompanion.getState', CHANNELS.wordCompanionState, COMPANION_OFF),
-    asks('nativeWordCompanion.open', CHANNELS.wordCompanionOpen, COMPANION_OFF),
-    asks('nativeWordCompanion.setLayout', CHANNELS.wordCompanionLayout, { accepted: false }),
-    asks('nativeWordCompanion.detach', CHANNELS.wordCompanionDetach, COMPANION_OFF),
-    asks('nativeWordCompanion.focusExisting', CHANNELS.wordCompanionFocus, {
+    asks('nativeWordCompanion.getState', 'native-word-companion:get-state', COMPANION_OFF),
+    asks('nativeWordCompanion.open', 'native-word-companion:open', COMPANION_OFF),
+    asks('nativeWordCompanion.setLayout', 'native-word-companion:set-layout', { accepted: false }),
+    asks('nativeWordCompanion.detach', 'native-word-companion:detach', COMPANION_OFF),
+    asks('nativeWordCompanion.focusExisting', 'native-word-companion:focus-existing', {
       protocol: 'native-word-focus-v1',
       focused: false,
       reason: 'stale_request',
     }),
   ]),
   ...refusals('file-preview-cache', 'LOCAL_NO_PREVIEW_CACHE_ON_DISK', [
-    asks('fileCache.get', CHANNELS.fileCacheGet, { hit: false }),
-    asks('fileCache.put', CHANNELS.fileCachePut, { ok: false }),
-    asks('fileCache.deleteByPrefix', CHANNELS.fileCacheDeleteByPrefix, { ok: false }),
-    asks('fileCache.clear', CHANNELS.fileCacheClear, { ok: false }),
-    asks('fileCache.stats', CHANNELS.fileCacheStats, { entries: 0, bytes: 0 }),
+    asks('fileCache.get', fileCache.get.channel, { hit: false }),
+    asks('fileCache.put', fileCache.put.channel, { ok: false }),
+    asks('fileCache.deleteByPrefix', fileCache.deleteByPrefix.channel, { ok: false }),
+    asks('fileCache.clear', fileCache.clear.channel, { ok: false }),
+    asks('fileCache.stats', fileCache.stats.channel, { entries: 0, bytes: 0 }),
   ]),
   ...refusals('ipc/registerBiometricIpc', 'LOCAL_ONE_PERSON_ONE_PIN', [
-    asks('canUseBiometric', CHANNELS.canUseBiometric, false),
-    asks('authenticateBiometric', CHANNELS.authenticateBiometric, { success: false }),
+    asks('canUseBiometric', 'biometric:can-use', false),
+    asks('authenticateBiometric', 'biometric:authenticate', { success: false }),
   ]),
   ...refusals('shell', 'LOCAL_ONE_PERSON_ONE_PIN', [
-    asks('adminQuit', CHANNELS.adminQuit, UNAUTHORIZED),
-    asks('enrollPin', CHANNELS.enrollPin, UNAUTHORIZED),
-    asks('verifyPin', CHANNELS.verifyPin, UNAUTHORIZED),
-    asks('hasPinEnrolled', CHANNELS.hasPinEnrolled, false),
-    asks('getShellConfig', CHANNELS.getShellConfig, {}),
-    asks('clearUserArtifacts', CHANNELS.clearUserArtifacts, { success: false }),
-    asks('getDeviceOwner', CHANNELS.getDeviceOwner, null),
-    asks('setDeviceOwner', CHANNELS.setDeviceOwner, { success: false }),
-    asks('hasUnattributedUserPartitions', CHANNELS.hasUnattributedUserPartitions, false),
+    asks('adminQuit', shell.adminQuit.channel, UNAUTHORIZED),
+    asks('enrollPin', shell.enrollPin.channel, UNAUTHORIZED),
+    asks('verifyPin', shell.verifyPin.channel, UNAUTHORIZED),
+    asks('hasPinEnrolled', shell.hasPinEnrolled.channel, false),
+    asks('getShellConfig', shell.getShellConfig.channel, {}),
+    asks('clearUserArtifacts', shell.clearUserArtifacts.channel, { success: false }),
+    asks('getDeviceOwner', shell.getDeviceOwner.channel, null),
+    asks('setDeviceOwner', shell.setDeviceOwner.channel, { success: false }),
+    asks('hasUnattributedUserPartitions', shell.hasUnattributedUserPartitions.channel, false),
   ]),
-  ...refusals('shell', 'LOCAL_SIGN_OUT_IS_THE_SHELLS', [tells('logoutQuit', CHANNELS.logoutQuit)]),
+  ...refusals('shell', 'LOCAL_SIGN_OUT_IS_THE_SHELLS', [
+    tells('logoutQuit', shell.logoutQuit.channel),
+  ]),
   ...refusals('shell', 'LOCAL_ONE_PERSON_ONE_PIN', [
-    tells('setShellConfig', CHANNELS.setShellConfig),
+    tells('setShellConfig', shell.setShellConfig.channel),
   ]),
   ...refusals('site-filter', 'LOCAL_NO_BROWSING_POLICY_ADMINISTRATOR', [
-    asks('getFilterPolicy', CHANNELS.getFilterPolicy, policySnapshot),
-    asks('isUrlAllowed', CHANNELS.isUrlAllowed, urlDecision),
-    asks('getBlockedAttempts', CHANNELS.getBlockedAttempts, []),
-    asks('setFilterConfig', CHANNELS.setFilterConfig, UNTRUSTED),
+    asks('getFilterPolicy', 'site-filter:get-policy', policySnapshot),
+    asks('isUrlAllowed', 'site-filter:is-url-allowed', urlDecision),
+    asks('getBlockedAttempts', 'site-filter:get-blocked-attempts', []),
+    asks('setFilterConfig', 'site-filter:set-config', UNTRUSTED),
     asks(
       ['applyManagedFilterPolicy', 'syncManagedFilterPolicy'],
-      CHANNELS.applyManagedFilterPolicy,
+      'site-filter:apply-managed-policy',
       UNTRUSTED,
     ),
   ]),
   ...refusals('ipc/registerSyncBridgeIpc', 'LOCAL_NO_MACHINE_ENROLMENT', [
-    tells('onTrafficSyncBatch', CHANNELS.trafficBatchTaken),
-    tells('sendHeartbeatResponse', CHANNELS.heartbeatResponse),
+    tells('onTrafficSyncBatch', 'machine:traffic-batch-taken'),
+    tells('sendHeartbeatResponse', 'machine:heartbeat-response'),
   ]),
   ...refusals('ipc/registerJumpListIpc', 'LOCAL_NO_LINK_SCHEME', [
-    tells('setRecentClients', CHANNELS.setRecentClients),
-    tells('setRecentLawsuits', CHANNELS.setRecentLawsuits),
-    tells('setRecentFiles', CHANNELS.setRecentFiles),
-    tells('setRecentItemLabels', CHANNELS.setRecentItemLabels),
+    tells('setRecentClients', 'taskbar:set-recent-clients'),
+    tells('setRecentLawsuits', 'taskbar:set-recent-lawsuits'),
+    tells('setRecentFiles', 'taskbar:set-recent-files'),
+    tells('setRecentItemLabels', 'taskbar:set-recent-item-labels'),
   ]),
   ...refusals('ipc/registerThumbarIpc', 'LOCAL_NO_LINK_SCHEME', [
-    tells('setupThumbarButtons', CHANNELS.setupThumbarButtons),
+    tells('setupThumbarButtons', 'taskbar:set-buttons'),
   ]),
   ...refusals('tray-panel', 'LOCAL_NO_TRAY_PANEL', [
-    tells('trayPanel.dispatchAction', CHANNELS.trayPanelAction),
+    tells('trayPanel.dispatchAction', 'tray-panel:action'),
   ]),
 ]);
 

@@ -1,5 +1,7 @@
+import { anybody } from '../../../shared/contracts/page-bridge/page-call.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
+import { isOwnPage } from '../../utils/own-page.ts';
 import { exceptionOfRefusal, LOCAL_REFUSALS, type Refusal } from './local-refusals.ts';
 
 /** A page may call in a loop: the log gets its first call and then one line for so many. */
@@ -7,7 +9,7 @@ const LOG_EVERY = 100;
 
 /** Gives every call of a feature that this edition lacks the feature's own answer for "off". */
 export function registerLocalRefusals(
-  { desktop: { channels }, siteFilter, isTrustedShellSender, log }: PageModuleGround,
+  { desktop: { channels }, siteFilter, workspacePage, log }: PageModuleGround,
   refusals: readonly Refusal[] = LOCAL_REFUSALS,
 ): PageModule {
   const record = refusalCounter(log);
@@ -16,10 +18,14 @@ export function registerLocalRefusals(
     activeFilterPolicySnapshot: siteFilter.getActiveFilterPolicySnapshot,
   };
   const removals = refusals.map(refusal => {
-    if (refusal.op === 'send') return channels.on(refusal.channel, () => record(refusal));
-    return channels.handle(refusal.channel, (event, ...args) => {
+    const { channel } = refusal;
+    if (refusal.op === 'send') {
+      return channels.answer(anybody.sends(channel, 'shaped'), () => record(refusal));
+    }
+    return channels.answer(anybody.asks(channel, 'shaped'), (event, ...args) => {
       record(refusal);
-      return refusal.answer(args, isTrustedShellSender(event) ? context : {});
+      const isWorkspace = isOwnPage(workspacePage.getMainWindow(), event);
+      return refusal.answer(args, isWorkspace ? context : {});
     });
   });
   return Object.freeze({

@@ -1,5 +1,5 @@
-import { identity } from '../../../shared/contracts/page-bridge/service-families.ts';
-import { SILENT_CHANNELS } from '../../../shared/contracts/refused-channels.ts';
+import { identity, system } from '../../../shared/contracts/page-bridge/service-families.ts';
+import { navigation, shell } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 
 /**
@@ -34,23 +34,23 @@ export const NEVER_SENT_ON_LOCAL = deepFreeze([
     'nativeWordCompanion.onState',
     `${LEFT_OUT} (X-08).`,
   ),
-  ...(['systemLock', 'systemUnlock', 'systemSuspend', 'systemResume'] as const).map(what =>
+  ...(['onSystemLock', 'onSystemUnlock', 'onSystemSuspend', 'onSystemResume'] as const).map(name =>
     silent(
       'power',
-      SILENT_CHANNELS[what],
-      what.replace('system', 'onSystem'),
+      system[name].channel,
+      name,
       `${LEFT_OUT}: the shell's own lock answers the computer (X-03).`,
     ),
   ),
   silent(
     'deeplinks',
-    SILENT_CHANNELS.deepLinkOpenFile,
+    navigation.onDeepLinkOpenFile.channel,
     'onDeepLinkOpenFile',
     'This edition routes no link (X-10).',
   ),
   silent(
     'shell',
-    SILENT_CHANNELS.adminExitPrompt,
+    shell.onAdminExitPrompt.channel,
     'onAdminExitPrompt',
     'No shortcut of this edition leads to an administrator (X-04, X-15).',
   ),

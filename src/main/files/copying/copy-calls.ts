@@ -1,6 +1,5 @@
 import { join } from 'node:path';
-import { refused } from '../../../shared/coded-error.ts';
-import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-contract.ts';
+import { KELVORA_LOCAL } from '../../../shared/contracts/page-bridge/local-shell-bridge.ts';
 import { guardedAsync } from '../../../shared/guarded.ts';
 import { keyedQueue } from '../../../shared/queues.ts';
 import type { SessionFetch } from '../../local/session/session-fetch.ts';
@@ -15,7 +14,7 @@ const COPY_JOURNAL_FILE = 'copy-to-this-computer-pending.json';
 
 /** How many files leave the workspace's page for the computer at once. */
 export function registerCopyToThisComputerIpc(
-  { desktop, gate, isTrustedPageSender, clock, log }: PageModuleGround,
+  { desktop, gate, clock, log }: PageModuleGround,
   fetch: SessionFetch,
 ): PageModule {
   const { application, channels } = desktop;
@@ -42,20 +41,12 @@ export function registerCopyToThisComputerIpc(
     log,
   });
 
-  channels.handle(LOCAL_FILES_CHANNELS.copyToThisComputer, async (event, request) => {
-    if (isTrustedPageSender(event)) return copies.copy(event.sender, request);
-    log('local-files copy ended: write_failed (untrusted sender, before the first file)');
-    return refused('write_failed');
-  });
-  channels.handle(LOCAL_FILES_CHANNELS.openCopied, async (event, path) =>
-    isTrustedPageSender(event) ? copies.open(event.sender.id, path) : { ok: false },
-  );
-  channels.on(LOCAL_FILES_CHANNELS.cancelCopy, event => {
-    if (isTrustedPageSender(event)) copies.cancel(event.sender.id);
-  });
-  channels.on(LOCAL_FILES_CHANNELS.revealCopied, (event, path) => {
-    if (!isTrustedPageSender(event)) return;
-    void guardedAsync(log, 'local-files reveal', () => copies.reveal(event.sender.id, path));
+  const { files } = KELVORA_LOCAL;
+  channels.answer(files.copyToThisComputer, ({ sender }, input) => copies.copy(sender, input));
+  channels.answer(files.openCopied, ({ sender }, path) => copies.open(sender.id, path));
+  channels.answer(files.cancelCopy, ({ sender }) => copies.cancel(sender.id));
+  channels.answer(files.revealCopied, ({ sender }, path) => {
+    void guardedAsync(log, 'local-files reveal', () => copies.reveal(sender.id, path));
   });
   return Object.freeze({ name: 'copies', forget: copies.stopEveryCopy });
 }

@@ -7,10 +7,11 @@ import {
   isOpenableCopy,
   readCopyToThisComputerInput,
 } from '../../../shared/contracts/copy-to-this-computer.ts';
-import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-contract.ts';
+import { KELVORA_LOCAL } from '../../../shared/contracts/page-bridge/local-shell-bridge.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { onDocumentReplaced } from '../../utils/document-end.ts';
+import { tellPage } from '../../utils/tell-page.ts';
 import { errnoOf } from '../placing/disk-failures.ts';
 import { type ChosenPlace, choosePlace } from './choose-place.ts';
 import { copiedLocations } from './copied-locations.ts';
@@ -109,7 +110,7 @@ export function createCopyToThisComputer(ports: CopyPorts) {
       last: null,
     };
     const tell = (progress: object) =>
-      safely(() => page.send(LOCAL_FILES_CHANNELS.copyProgress, progress), undefined);
+      safely(() => tellPage(page, KELVORA_LOCAL.files.onCopyProgress, progress), undefined);
     try {
       await copyItems(itemPorts, { ...place, items, stopped, goOn, tell }, counts);
     } catch (error) {

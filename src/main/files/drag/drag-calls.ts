@@ -1,9 +1,7 @@
 import type { Page } from '../../../platform/pages.ts';
 import { errorName } from '../../../shared/coded-error.ts';
-import {
-  DRAG_STAGE_MAX_BYTES,
-  FILE_CHANNELS,
-} from '../../../shared/contracts/page-file-channels.ts';
+import { files } from '../../../shared/contracts/page-bridge/file-families.ts';
+import { DRAG_STAGE_MAX_BYTES } from '../../../shared/contracts/whole-files.ts';
 import { guardedAsync } from '../../../shared/guarded.ts';
 import { sanitizeIpcFilename } from '../../../shared/safe-file-name.ts';
 import { type Fields, isRecord } from '../../../shared/strict-read.ts';
@@ -12,22 +10,23 @@ import { givenBytes } from '../given-bytes.ts';
 import { canonicalAllowedExistingPath } from './allowed-paths.ts';
 import { createDragStage } from './drag-stage.ts';
 
-const { stageForDrag, startDrag } = FILE_CHANNELS;
+const stageForDrag = files.stageForDrag.channel;
+const startDrag = files.startDrag.channel;
 
 /**
  * How the person drags a file out of the workspace's page. Nothing leaves that way but a file that
  * was staged for it and counts as a download. Answers how to take away all that is staged.
  */
 export function registerDragIpc(ground: PageModuleGround): () => void {
-  const { desktop, gate, clock, isTrustedShellSender, log } = ground;
+  const { desktop, gate, clock, log } = ground;
   const { application, channels, markAsDownload } = desktop;
   const warn = (words: string) => console.warn(`[${stageForDrag}] ${words}`);
   const stage = createDragStage({ application, clock });
   stage.sweptAtStart.catch(error => warn(`stale-stage sweep failed: ${errorName(error)}`));
 
-  channels.handle(stageForDrag, async (event, value) => {
+  channels.answer(files.stageForDrag, async (_, value) => {
     const epoch = gate.pageGateEpoch();
-    const path = isTrustedShellSender(event) && isRecord(value) ? await staged(value) : null;
+    const path = isRecord(value) ? await staged(value) : null;
     if (path === null) {
       log('local-files drag-out ended: not staged');
       return null;
@@ -56,15 +55,14 @@ export function registerDragIpc(ground: PageModuleGround): () => void {
     }
   }
 
-  channels.on(startDrag, (event, value) => {
+  channels.answer(files.startDrag, ({ sender }, value) => {
     const { filePath, iconPath }: Fields = isRecord(value) ? value : {};
     if (!stage.holds(filePath) || !stage.holds(iconPath)) {
       log(`local-shell ${startDrag} refused: LOCAL_DRAG_NOT_STAGED`);
       return;
     }
-    if (!isTrustedShellSender(event)) return;
     log('local-files drag-out ended: started');
-    void guardedAsync(console.warn, `[${startDrag}]`, () => drag(event.sender, filePath, iconPath));
+    void guardedAsync(console.warn, `[${startDrag}]`, () => drag(sender, filePath, iconPath));
   });
 
   async function drag(page: Page, filePath: string, iconPath: string) {

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Page } from '../../../platform/pages.ts';
-import { errorName, refused } from '../../../shared/coded-error.ts';
-import { FILE_CHANNELS } from '../../../shared/contracts/page-file-channels.ts';
+import { errorName } from '../../../shared/coded-error.ts';
+import { files } from '../../../shared/contracts/page-bridge/file-families.ts';
 import { isRecord, oneOf } from '../../../shared/strict-read.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { keepNewest } from '../../utils/keep-newest.ts';
@@ -21,7 +21,7 @@ const isUnfinishedStep = oneOf(['begin', 'chunk', 'commit']);
  * download, and the log tells how each road ended.
  */
 export function registerSaveToComputerIpc(ground: PageModuleGround) {
-  const { desktop, clock, isTrustedPageSender, log } = ground;
+  const { desktop, clock, log } = ground;
   const { application, channels, outside, markAsDownload } = desktop;
   const { platform } = application;
   const warn = (line: string) => console.warn(`[save-to-computer] ${line}`);
@@ -36,17 +36,15 @@ export function registerSaveToComputerIpc(ground: PageModuleGround) {
   const placedBy = new WeakMap<Page, Set<string>>();
   const ended = (road: string, how: string) => log(`local-files ${road} ended: ${how}`);
 
-  channels.handle(FILE_CHANNELS.saveToComputer, async (event, request) => {
-    const answer = isTrustedPageSender(event)
-      ? await saving.handle(event.sender, request)
-      : refused('write_failed');
+  channels.answer(files.saveToComputer, async ({ sender }, request) => {
+    const answer = await saving.handle(sender, request);
     const step = isRecord(request) ? request.op : null;
     if (step === 'abort') ended('save-to-computer', 'stopped');
     else if (!answer.ok) {
       const at = isUnfinishedStep(step) ? ` (at ${step})` : '';
       ended('save-to-computer', `${answer.code}${at}`);
     } else if (answer.path !== undefined) {
-      remember(event.sender, answer.path);
+      remember(sender, answer.path);
       ended('save-to-computer', `saved${await markNote(answer.path)}`);
     }
     return answer;
@@ -64,15 +62,14 @@ export function registerSaveToComputerIpc(ground: PageModuleGround) {
   /** The save stands without the mark too. */
   async function markNote(path: string): Promise<string> {
     if (await markAsDownload(path)) return '';
-    log(`local-shell ${FILE_CHANNELS.saveToComputer}: LOCAL_SAVE_TO_COMPUTER_MARK_NOT_WRITTEN`);
+    log(`local-shell ${files.saveToComputer.channel}: LOCAL_SAVE_TO_COMPUTER_MARK_NOT_WRITTEN`);
     return ' (the mark was not written)';
   }
 
-  channels.handle(FILE_CHANNELS.openSavedToComputer, async (event, value) => {
-    const isOpened = isTrustedPageSender(event) && (await open(event.sender, value));
+  channels.answer(files.openSavedToComputer, async ({ sender }, value) => {
+    const isOpened = await open(sender, value);
     const isOwn =
-      typeof value === 'string' &&
-      placedBy.get(event.sender)?.has(pathKey(value, platform)) === true;
+      typeof value === 'string' && placedBy.get(sender)?.has(pathKey(value, platform)) === true;
     const refusal = isOwn ? 'not opened by the computer' : 'refused (not a copy this window saved)';
     ended('open-saved-to-computer', isOpened ? 'opened' : refusal);
     return { ok: isOpened };
@@ -82,7 +79,7 @@ export function registerSaveToComputerIpc(ground: PageModuleGround) {
     const path = await saving.savedPathForOpen(page.id, value);
     if (path !== null) return (await outside.openFile(path).catch(errorName)) === '';
     const words = 'refused a path this window did not save as a document';
-    console.warn(`[${FILE_CHANNELS.openSavedToComputer}] ${words}`);
+    console.warn(`[${files.openSavedToComputer.channel}] ${words}`);
     return false;
   }
 

@@ -1,5 +1,7 @@
-import type { ChannelEvent } from '../../../platform/channels.ts';
-import { SCAN_CHANNELS } from '../../../shared/contracts/page-file-channels.ts';
+import {
+  scanner as calls,
+  type ScanResult,
+} from '../../../shared/contracts/page-bridge/file-families.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { localBuildTimeValue } from '../../utils/build-names.ts';
 import { naps2Search, summarizeNaps2Diagnostic } from './find-naps2.ts';
@@ -11,7 +13,7 @@ import { sanitizeScannerErrorDetail } from './scanner-words.ts';
 
 /** The workspace's page scans through a program that the person has installed. */
 export function registerScannerIpc(
-  { desktop, clock, isTrustedShellSender }: PageModuleGround,
+  { desktop, clock }: PageModuleGround,
   platform: NodeJS.Platform,
 ): PageModule {
   const { application, channels, outside, programs } = desktop;
@@ -43,7 +45,7 @@ export function registerScannerIpc(
     }
   }
 
-  async function scan(options: unknown) {
+  async function scan(options: unknown): Promise<ScanResult> {
     try {
       // First of all: while another scan runs, too, the page hears what is wrong with its own.
       const pdf = await scanner.scanDocument(validateScanOptions(options, platform));
@@ -54,29 +56,15 @@ export function registerScannerIpc(
     }
   }
 
-  function handle<Answer>(
-    channel: string,
-    answer: (value: unknown) => Promise<Answer>,
-    otherwise: unknown,
-  ) {
-    channels.handle(channel, async (event: ChannelEvent, value) =>
-      isTrustedShellSender(event) ? answer(value) : otherwise,
-    );
-  }
-  handle(SCAN_CHANNELS.hasNaps2, async () => (await search.findNaps2ConsolePath()) !== null, false);
-  handle(
-    SCAN_CHANNELS.diagnostic,
-    async () => summarizeNaps2Diagnostic(await search.getNaps2Diagnostic()),
-    { resolved: null, checked: [] },
+  channels.answer(calls.hasNaps2, async () => (await search.findNaps2ConsolePath()) !== null);
+  channels.answer(calls.diagnostic, async () =>
+    summarizeNaps2Diagnostic(await search.getNaps2Diagnostic()),
   );
-  handle(SCAN_CHANNELS.listDevices, list, { devices: [], error: 'forbidden', debug: [] });
-  handle(SCAN_CHANNELS.scan, scan, { pdfBase64: null, error: 'forbidden' });
-  handle(
-    SCAN_CHANNELS.openInstallPage,
-    async () =>
-      void outside.openAddress(localBuildTimeValue('SCANNING_PROGRAM_PAGE')).catch(() => {}),
-    undefined,
-  );
+  channels.answer(calls.listDevices, list);
+  channels.answer(calls.scan, (_, options) => scan(options));
+  channels.answer(calls.openInstallPage, () => {
+    outside.openAddress(localBuildTimeValue('SCANNING_PROGRAM_PAGE')).catch(() => {});
+  });
   return Object.freeze({
     name: 'scanner',
     lock: scanner.endAll,

@@ -54,13 +54,14 @@ export function composeDesktopShell(
   const say = (key: UiKey) => UI[key][language()];
 
   const detached = detachedTable();
-  const isWorkspace = (event: ChannelEvent) => isOwnPage(mainWindow.getMainWindow(), event);
+  const isTrustedShellSender = (event: ChannelEvent) =>
+    isOwnPage(mainWindow.getMainWindow(), event);
   const pageDesktop: PageDesktop = createPageDesktop({
     desktop,
     gate,
     callers: {
-      workspace: isWorkspace,
-      panels: event => isWorkspace(event) || detached.isTrustedDetachedSender(event),
+      workspace: isTrustedShellSender,
+      panels: event => isTrustedShellSender(event) || detached.isTrustedDetachedSender(event),
     },
     stores,
     pageSession,
@@ -125,7 +126,6 @@ export function composeDesktopShell(
   };
   const shell = createLocalDesktopShell({
     application,
-    detached,
     gate,
     pageSession,
     language,

@@ -29,9 +29,6 @@ export function composePageCalls(
     ...backups,
     ...others,
     desktop: pageDesktop,
-    isTrustedShellSender: shell.isTrustedShellSender,
-    isTrustedAccountOpener: shell.isTrustedPageSender,
-    isTrustedOffersReader: shell.isTrustedPageSender,
     application,
     clearBrowsingData: () => clearLocalBrowsingData({ sessions, partitions, closeBrowserViews }),
     async recordWorkspaceLanguage(language) {

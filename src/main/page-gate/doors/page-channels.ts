@@ -1,12 +1,11 @@
 import type { ChannelEvent, Channels } from '../../../platform/channels.ts';
-import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-contract.ts';
 import type { Caller, PageCall } from '../../../shared/contracts/page-bridge/page-call.ts';
-import { FILE_CHANNELS } from '../../../shared/contracts/page-file-channels.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { PageGate } from '../page-gate.ts';
 import { laysViews } from '../view-laying.ts';
+import { gateLine, OTHERS_LINES } from './refused-lines.ts';
 
-export interface PageChannels extends Channels {
+export interface PageChannels {
   /**
    * Answers a call of those pages that may make it; all others get what its row says. The removal
    * takes the answer back.
@@ -37,21 +36,6 @@ export type Callers = Readonly<
   Record<Exclude<Caller, 'anybody'>, (event: ChannelEvent) => boolean>
 >;
 
-/** The roads on which files leave a page, and how the log calls them. */
-const SAVE_ROAD_CHANNELS: Readonly<Record<string, string>> = Object.freeze({
-  [FILE_CHANNELS.saveToComputer]: 'save-to-computer',
-  [FILE_CHANNELS.openSavedToComputer]: 'open-saved-to-computer',
-  [FILE_CHANNELS.save]: 'save-into-kelvora',
-  [FILE_CHANNELS.stageForDrag]: 'stage-for-drag',
-  [FILE_CHANNELS.startDrag]: 'drag-out',
-  [LOCAL_FILES_CHANNELS.copyToThisComputer]: 'copy-to-this-computer',
-});
-
-/** What the log says of others' calls by which the person wants something kept. */
-const REFUSED_LINES: Readonly<Record<string, string>> = Object.freeze({
-  'app:set-auto-start': 'local-shell auto-start ignored: LOCAL_SHELL_CALL_REFUSED',
-});
-
 /**
  * The one door of the pages' calls. No handler runs while the workspace is closed, covered or waiting
  * for a PIN, none runs for a page that may not call, and no answer passes a lock.
@@ -70,8 +54,8 @@ export function createPageChannels({
   }
 
   function tellRefused(channel: string, code: string | null) {
-    const road = SAVE_ROAD_CHANNELS[channel];
-    if (road) log(`local-files ${road} refused by the gate: ${code}`);
+    const line = gateLine(channel, code);
+    if (line !== null) log(line);
   }
 
   const isHeld = (channel: string) =>
@@ -80,7 +64,7 @@ export function createPageChannels({
   function mayCall({ channel, from }: PageCall, event: ChannelEvent): boolean {
     if (isHeld(channel)) return false;
     if (from === 'anybody' || callers[from](event)) return true;
-    const line = REFUSED_LINES[channel];
+    const line = OTHERS_LINES[channel];
     if (line) log(line);
     return false;
   }
@@ -113,18 +97,5 @@ export function createPageChannels({
     });
   }
 
-  const row = (way: PageCall['way'], channel: string): PageCall => ({
-    way,
-    channel,
-    takes: 0,
-    from: 'anybody',
-    others: undefined,
-  });
-  return Object.freeze<PageChannels>({
-    ...channels,
-    answer: answer as PageChannels['answer'],
-    handle: (channel, run) => answer(row('request', channel), run),
-    on: (channel, run) => answer(row('send', channel), run),
-    answerRead: (channel, run) => answer(row('read', channel), run),
-  });
+  return Object.freeze({ answer: answer as PageChannels['answer'] });
 }

@@ -1,73 +1,117 @@
-import type { HTML_TO_PDF_PROTOCOL, HtmlToPdfOptions, HtmlToPdfResult } from '../html-to-pdf.ts';
-import type {
+import { refused } from '../../coded-error.ts';
+import {
+  HTML_TO_PDF_PROTOCOL,
+  type HtmlToPdfOptions,
+  type HtmlToPdfResult,
+} from '../html-to-pdf.ts';
+import {
   OPEN_SAVED_TO_COMPUTER_PROTOCOL,
   SAVE_TO_COMPUTER_PROTOCOL,
-  SaveToComputerResult,
+  type SaveToComputerResult,
 } from '../save-to-computer.ts';
+import { anybody, panels, workspace } from './page-call.ts';
 
-export interface FilesBridge {
+export const files = {
   /** Into the workspace: its main window's page gets the file as it gets a finished download. */
-  saveFile(
-    filename: string,
-    data: ArrayBuffer | ArrayBufferView,
-  ): Promise<{ readonly saved: boolean; readonly error?: string }>;
-  readonly saveToComputerProtocol: typeof SAVE_TO_COMPUTER_PROTOCOL;
+  saveFile: workspace
+    .asks<(filename: string, data: ArrayBuffer | ArrayBufferView) => FileKept>(
+      'file:save',
+      'shaped',
+    )
+    .othersGet({ saved: false, error: 'Untrusted sender' }),
+  saveToComputerProtocol: SAVE_TO_COMPUTER_PROTOCOL,
   /** The bytes may be a Blob, which is read once the person has chosen where to save. */
-  readonly saveToComputerBlob: true;
+  saveToComputerBlob: true,
   /** Where the person chooses. Never rejects. */
-  saveToComputer(
-    filename: string,
-    bytes: Blob | ArrayBuffer,
-    options?: { readonly mimeType?: string },
-  ): Promise<SaveToComputerResult>;
-  startDrag(filePath: string, iconPath: string): void;
+  saveToComputer: panels
+    .asks<
+      (
+        filename: string,
+        bytes: Blob | ArrayBuffer,
+        options?: { readonly mimeType?: string },
+      ) => SaveToComputerResult
+    >('file:save-to-computer', 'shaped')
+    .othersGet(refused('write_failed')),
+  startDrag: workspace.sends<[filePath: string, iconPath: string]>('file:start-drag', 'shaped'),
   /** Answers the path of a copy that can be dragged out of the window. */
-  stageForDrag(filename: string, data: ArrayBuffer | ArrayBufferView): Promise<string | null>;
-  readonly openSavedToComputerProtocol: typeof OPEN_SAVED_TO_COMPUTER_PROTOCOL;
+  stageForDrag: workspace
+    .asks<(filename: string, data: ArrayBuffer | ArrayBufferView) => string | null>(
+      'file:stage-for-drag',
+      'shaped',
+    )
+    .othersGet(null),
+  openSavedToComputerProtocol: OPEN_SAVED_TO_COMPUTER_PROTOCOL,
   /** Only what this window saved. Never rejects. */
-  openSavedToComputer(filePath: string): Promise<{ readonly ok: boolean }>;
-  revealInFolder(filePath: string): void;
-  copyPath(filePath: string): void;
+  openSavedToComputer: panels
+    .asks<(filePath: string) => { readonly ok: boolean }>('file:open-saved-to-computer', 'shaped')
+    .othersGet({ ok: false }),
+  revealInFolder: panels.sends<[filePath: string]>('shell:reveal-in-folder', 1),
+  copyPath: workspace.sends<[filePath: string]>('clipboard:copy-path', 1),
   /** This edition keeps no previews. */
-  readonly fileCache: {
-    get(key: unknown): Promise<{ readonly hit: boolean }>;
-    put(input: unknown): Promise<{ readonly ok: boolean }>;
-    deleteByPrefix(prefix: string): Promise<{ readonly ok: boolean }>;
-    clear(): Promise<{ readonly ok: boolean }>;
-    stats(): Promise<{ readonly entries: number; readonly bytes: number }>;
-  };
+  fileCache: {
+    get: anybody.asks<(key: unknown) => { readonly hit: boolean }>('file-cache:get', 1),
+    put: anybody.asks<(input: unknown) => { readonly ok: boolean }>('file-cache:put', 1),
+    deleteByPrefix: anybody.asks<(prefix: string) => { readonly ok: boolean }>(
+      'file-cache:delete-by-prefix',
+      1,
+    ),
+    clear: anybody.asks<() => { readonly ok: boolean }>('file-cache:clear'),
+    stats:
+      anybody.asks<() => { readonly entries: number; readonly bytes: number }>('file-cache:stats'),
+  },
+} as const;
+
+interface FileKept {
+  readonly saved: boolean;
+  readonly error?: string;
 }
 
-export interface PrintBridge {
-  printDocument(options?: {
-    readonly silent?: boolean;
-    readonly landscape?: boolean;
-  }): Promise<void>;
-  printToPDF(options?: { readonly landscape?: boolean }): Promise<Uint8Array | null>;
-  readonly htmlToPdfProtocol: typeof HTML_TO_PDF_PROTOCOL;
+export const paper = {
+  printDocument: workspace.asks<
+    (options?: { readonly silent?: boolean; readonly landscape?: boolean }) => void
+  >('print:document', 1),
+  printToPDF: workspace
+    .asks<(options?: { readonly landscape?: boolean }) => Uint8Array | null>('print:to-pdf', 1)
+    .othersGet(null),
+  htmlToPdfProtocol: HTML_TO_PDF_PROTOCOL,
   /** The style of a header and footer may have `insetInlinePx`. */
-  readonly htmlToPdfHeaderFooterInset: true;
+  htmlToPdfHeaderFooterInset: true,
   /** A document that needs nothing from elsewhere, on A4. Never rejects. */
-  htmlToPdf(document: string, options: HtmlToPdfOptions): Promise<HtmlToPdfResult>;
+  htmlToPdf: panels
+    .asks<(document: string, options: HtmlToPdfOptions) => HtmlToPdfResult>(
+      'print:html-to-pdf-stream',
+      'shaped',
+    )
+    .othersGet(refused('render_failed')),
   /** A PNG of the window. */
-  captureScreenshot(): Promise<Uint8Array | null>;
-}
+  captureScreenshot: workspace.asks<() => Uint8Array | null>('capture:screenshot').othersGet(null),
+} as const;
 
-export interface ScannerBridge {
-  readonly scanner: {
-    hasNaps2(): Promise<boolean>;
-    diagnostic(): Promise<{
-      readonly resolved: string | null;
-      readonly checked: readonly string[];
-    }>;
-    listDevices(): Promise<{
-      readonly devices: readonly unknown[];
-      readonly error: string | null;
-      readonly debug: unknown;
-    }>;
-    scan(options: ScanOptions): Promise<ScanResult>;
-    openInstallPage(): void;
-  };
+/** As older pages say it, in one piece. */
+export const wholeHtmlToPdf = panels
+  .asks<(document: string, options: HtmlToPdfOptions) => HtmlToPdfResult>('print:html-to-pdf', 2)
+  .othersGet(refused('render_failed'));
+
+export const scanner = {
+  hasNaps2: workspace.asks<() => boolean>('scan:has-naps2').othersGet(false),
+  diagnostic: workspace
+    .asks<() => { readonly resolved: string | null; readonly checked: readonly string[] }>(
+      'scan:diagnostic',
+    )
+    .othersGet({ resolved: null, checked: [] }),
+  listDevices: workspace
+    .asks<() => ScannerList>('scan:list-devices')
+    .othersGet({ devices: [], error: 'forbidden', debug: [] }),
+  scan: workspace
+    .asks<(options: ScanOptions) => ScanResult>('scan:document', 1)
+    .othersGet({ pdfBase64: null, error: 'forbidden' }),
+  openInstallPage: workspace.asks<() => void>('scan:open-naps2-install', 'shaped'),
+};
+
+interface ScannerList {
+  readonly devices: readonly unknown[];
+  readonly error: string | null;
+  readonly debug: unknown;
 }
 
 export interface ScanOptions {

@@ -1,87 +1,126 @@
+import { refused } from '../../coded-error.ts';
 import type {
   CopyProgress,
   CopyToThisComputerInput,
   CopyToThisComputerResult,
 } from '../copy-to-this-computer.ts';
-import type {
+import {
+  HOSTED_OPEN_EXTERNAL_CHANNEL,
+  HOSTED_STATEMENT_CHANNEL,
   HOSTED_STATEMENT_PROTOCOL,
-  HostedStatementAnswer,
-  HostedStatementRequest,
+  type HostedStatementAnswer,
+  type HostedStatementRequest,
 } from '../hosted-statement.ts';
-import type {
-  BackupProgress,
-  ClearedBrowsingData,
+import {
+  type BackupProgress,
+  type ClearedBrowsingData,
   LOCAL_COPY_PROTOCOL,
   LOCAL_IDLE_LOCK_PROTOCOL,
   LOCAL_LOCK_WHEN_IDLE_PROTOCOL,
   LOCAL_MAIL_AFTER_SIGN_IN_PROTOCOL,
   LOCAL_OFFERS_PROTOCOL,
   LOCAL_SHELL_PROTOCOL,
-  LocalBackupInspectAnswer,
-  LocalLockWhenIdleAnswer,
-  LocalMailAfterSignInAnswer,
-  LocalShellOffersAnswer,
-  ShellAnswer,
+  type LocalBackupInspectAnswer,
+  type LocalLockWhenIdleAnswer,
+  type LocalMailAfterSignInAnswer,
+  type LocalShellOffersAnswer,
+  type ShellAnswer,
 } from '../local-shell-contract.ts';
-import type { PageEvent } from './page-event.ts';
+import { anybody, type Bridge, callsFrom, hears, panels, workspace } from './page-call.ts';
+
+const REFUSED = refused('LOCAL_SHELL_CALL_REFUSED');
+const { asks } = callsFrom('workspace', REFUSED);
+
+/** All that the workspace's own pages can do besides. */
+export const KELVORA_LOCAL = {
+  protocol: LOCAL_SHELL_PROTOCOL,
+  lock: asks<() => ShellAnswer | undefined>('local-shell:lock'),
+  signOut: asks<() => ShellAnswer | undefined>('local-shell:sign-out'),
+  quit: asks<() => ShellAnswer | undefined>('local-shell:quit'),
+  openAccount: panels
+    .asks<() => ShellAnswer | undefined>('local-shell:open-account')
+    .othersGet(REFUSED),
+  setShellLanguage: workspace.sends<[language: string]>('local-shell:set-shell-language', 'shaped'),
+  backup: {
+    estimate: asks<() => ShellAnswer | undefined>('local-shell:backup-estimate'),
+    /** It begins after the answer, and closes every page. */
+    start: asks<() => ShellAnswer | undefined>('local-shell:backup-start'),
+    inspect: asks<() => LocalBackupInspectAnswer | undefined>('local-shell:backup-inspect'),
+    restore: asks<() => ShellAnswer | undefined>('local-shell:backup-restore'),
+    onProgress: hears<BackupProgress>('local-shell:backup-progress', 'shaped'),
+  },
+  browser: {
+    clearBrowsingData: asks<() => ShellAnswer<ClearedBrowsingData> | undefined>(
+      'local-shell:clear-browsing-data',
+    ),
+  },
+  files: {
+    copyToThisComputerProtocol: LOCAL_COPY_PROTOCOL,
+    copyToThisComputer: panels
+      .asks<(input: CopyToThisComputerInput) => CopyToThisComputerResult>(
+        'local-shell:files-copy-to-this-computer',
+        'shaped',
+      )
+      .othersGet(refused('write_failed')),
+    onCopyProgress: hears<CopyProgress>('local-shell:files-copy-progress'),
+    cancelCopy: panels.sends('local-shell:files-cancel-copy'),
+    revealCopied: panels.sends<[path: string]>('local-shell:files-reveal-copied', 'shaped'),
+    openCopied: panels
+      .asks<(path: string) => { readonly ok: boolean }>('local-shell:files-open-copied', 'shaped')
+      .othersGet({ ok: false }),
+  },
+  idleLock: {
+    protocol: LOCAL_IDLE_LOCK_PROTOCOL,
+    /** What is being recorded now: the idle lock covers the workspace meanwhile, and does not lock. */
+    report: workspace.sends<[report: { readonly kinds: readonly string[] }]>(
+      'local-shell:idle-lock-report',
+      1,
+    ),
+    /** How many recordings could not be saved before a lock. */
+    outcome: workspace.sends<[outcome: { readonly failed: number }]>(
+      'local-shell:idle-lock-outcome',
+      1,
+    ),
+  },
+  /** The members of the next three records never reject. */
+  offers: {
+    protocol: LOCAL_OFFERS_PROTOCOL,
+    read: panels
+      .asks<() => LocalShellOffersAnswer>('local-shell:offers', 'shaped')
+      .othersGet(REFUSED),
+  },
+  lockWhenIdle: {
+    protocol: LOCAL_LOCK_WHEN_IDLE_PROTOCOL,
+    read: asks<() => LocalLockWhenIdleAnswer>('local-shell:lock-when-idle-read', 'shaped'),
+    /** Null: never. */
+    choose: asks<(minutes: number | null) => LocalLockWhenIdleAnswer>(
+      'local-shell:lock-when-idle-choose',
+      'shaped',
+    ),
+  },
+  mailAfterSignIn: {
+    protocol: LOCAL_MAIL_AFTER_SIGN_IN_PROTOCOL,
+    read: asks<() => LocalMailAfterSignInAnswer>('local-shell:mail-after-sign-in-read', 'shaped'),
+    /** For good. */
+    decline: asks<() => LocalMailAfterSignInAnswer>(
+      'local-shell:mail-after-sign-in-decline',
+      'shaped',
+    ),
+  },
+  hostedApplication: {
+    protocol: HOSTED_STATEMENT_PROTOCOL,
+    requestStatement: anybody.asks<
+      (request: HostedStatementRequest) => HostedStatementAnswer | undefined
+    >(HOSTED_STATEMENT_CHANNEL, 'shaped'),
+    openExternal: anybody.asks<(url: string) => { readonly opened: boolean } | undefined>(
+      HOSTED_OPEN_EXTERNAL_CHANNEL,
+      'shaped',
+    ),
+  },
+} as const;
 
 /**
  * What the workspace's own page finds as `kelvoraLocal` besides, and no page of another origin. An
  * answer is undefined when the lock keeps the call back.
  */
-export interface LocalShellBridge {
-  readonly protocol: typeof LOCAL_SHELL_PROTOCOL;
-  lock(): Promise<ShellAnswer | undefined>;
-  signOut(): Promise<ShellAnswer | undefined>;
-  quit(): Promise<ShellAnswer | undefined>;
-  openAccount(): Promise<ShellAnswer | undefined>;
-  setShellLanguage(language: string): void;
-  readonly backup: {
-    estimate(): Promise<ShellAnswer | undefined>;
-    /** It begins after the answer, and closes every page. */
-    start(): Promise<ShellAnswer | undefined>;
-    inspect(): Promise<LocalBackupInspectAnswer | undefined>;
-    restore(): Promise<ShellAnswer | undefined>;
-    readonly onProgress: PageEvent<BackupProgress>;
-  };
-  readonly browser: {
-    clearBrowsingData(): Promise<ShellAnswer<ClearedBrowsingData> | undefined>;
-  };
-  readonly files: {
-    readonly copyToThisComputerProtocol: typeof LOCAL_COPY_PROTOCOL;
-    copyToThisComputer(input: CopyToThisComputerInput): Promise<CopyToThisComputerResult>;
-    readonly onCopyProgress: PageEvent<CopyProgress>;
-    cancelCopy(): void;
-    revealCopied(path: string): void;
-    openCopied(path: string): Promise<{ readonly ok: boolean }>;
-  };
-  readonly idleLock: {
-    readonly protocol: typeof LOCAL_IDLE_LOCK_PROTOCOL;
-    /** What is being recorded now: the idle lock covers the workspace meanwhile, and does not lock. */
-    report(report: { readonly kinds: readonly string[] }): void;
-    /** How many recordings could not be saved before a lock. */
-    outcome(outcome: { readonly failed: number }): void;
-  };
-  /** The members of the last three records never reject. */
-  readonly offers: {
-    readonly protocol: typeof LOCAL_OFFERS_PROTOCOL;
-    read(): Promise<LocalShellOffersAnswer>;
-  };
-  readonly lockWhenIdle: {
-    readonly protocol: typeof LOCAL_LOCK_WHEN_IDLE_PROTOCOL;
-    read(): Promise<LocalLockWhenIdleAnswer>;
-    /** Null: never. */
-    choose(minutes: number | null): Promise<LocalLockWhenIdleAnswer>;
-  };
-  readonly mailAfterSignIn: {
-    readonly protocol: typeof LOCAL_MAIL_AFTER_SIGN_IN_PROTOCOL;
-    read(): Promise<LocalMailAfterSignInAnswer>;
-    /** For good. */
-    decline(): Promise<LocalMailAfterSignInAnswer>;
-  };
-  readonly hostedApplication: {
-    readonly protocol: typeof HOSTED_STATEMENT_PROTOCOL;
-    requestStatement(request: HostedStatementRequest): Promise<HostedStatementAnswer | undefined>;
-    openExternal(url: string): Promise<{ readonly opened: boolean } | undefined>;
-  };
-}
+export type LocalShellBridge = Bridge<typeof KELVORA_LOCAL>;

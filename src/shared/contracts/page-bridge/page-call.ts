@@ -91,13 +91,24 @@ interface Asked<Call extends Any, Takes>
   ): PageCall<(...values: Parameters<Call>) => Promise<ReturnType<Call>>, Takes>;
 }
 
-/** What pages find for these rows, `Without` those of a kind; whatever else stands there goes as it is. */
-export type Bridge<Rows, Without = never> = {
-  readonly [Name in keyof Rows as Rows[Name] extends Row<unknown, Without>
-    ? never
-    : Name]: Rows[Name] extends Row<infer Member, unknown>
+/** What pages find for these rows; whatever else stands among them goes as it is. */
+export type Bridge<Rows> = {
+  readonly [Name in keyof Rows]: Rows[Name] extends Row<infer Member, unknown>
     ? Member
     : Rows[Name] extends object
-      ? Bridge<Rows[Name], Without>
+      ? Bridge<Rows[Name]>
       : Rows[Name];
+};
+
+/** Those members of it for which the bridge has functions of its own. */
+export type Shaped<Rows> = {
+  readonly [Name in keyof Rows as Rows[Name] extends Row<unknown, infer Takes>
+    ? Takes extends 'shaped'
+      ? Name
+      : never
+    : Rows[Name] extends object
+      ? keyof Shaped<Rows[Name]> extends never
+        ? never
+        : Name
+      : never]: Rows[Name] extends Row<infer Member, unknown> ? Member : Shaped<Rows[Name]>;
 };

@@ -1,6 +1,9 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { registerPrintCaptureIpc } from '../../../../src/main/files/paper/print-calls.ts';
-import { PRINT_CHANNELS } from '../../../../src/shared/contracts/page-file-channels.ts';
+import {
+  paper,
+  wholeHtmlToPdf,
+} from '../../../../src/shared/contracts/page-bridge/file-families.ts';
 import { fieldsOf } from '../../../../src/shared/strict-read.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 import { pageGround } from '../../../support/page-ground.ts';
@@ -16,10 +19,7 @@ async function printing() {
   const clock = manualClock();
   const rig = await pageGround({ clock });
   const { host, ground, desktop } = rig;
-  const module = registerPrintCaptureIpc({
-    ...ground,
-    isTrustedPageSender: ({ senderFrame }) => senderFrame.top,
-  });
+  const module = registerPrintCaptureIpc(ground);
   host.reply('page.load', ({ page, load, url }) => {
     host.fire('page.started', { page, url, load });
     const session = host.asked('page.create').find(made => made.page === page)?.session ?? -1;
@@ -41,10 +41,10 @@ async function printing() {
   return {
     ...rig,
     ...{ clock, module, windowOf },
-    ask: (step: object, from = rig.page) => from.request(PRINT_CHANNELS.htmlToPdf, step),
+    ask: (step: object, from = rig.page) => from.request(paper.htmlToPdf.channel, step),
     async begin(length: number, from = rig.page) {
       const step = { op: 'begin', length, options: OPTIONS };
-      return String(fieldsOf(await from.request(PRINT_CHANNELS.htmlToPdf, step)).token);
+      return String(fieldsOf(await from.request(paper.htmlToPdf.channel, step)).token);
     },
     /** Of the last document, with what was put before it. */
     served: () =>
@@ -100,7 +100,7 @@ it('keeps one place for each window and two in all, from the beginning of a docu
   const step = { op: 'begin', length: 5, options: OPTIONS };
   const token = await begin(5);
   expect(await ask(step)).toEqual(busy);
-  expect(await page.request(PRINT_CHANNELS.wholeHtmlToPdf, 'x', OPTIONS)).toEqual(busy);
+  expect(await page.request(wholeHtmlToPdf.channel, 'x', OPTIONS)).toEqual(busy);
   await begin(5, second.bridge);
   expect(await ask(step, third.bridge)).toEqual(busy);
 
@@ -122,11 +122,11 @@ it('ends a render that takes too long, and every one at a lock', async () => {
   const { host, page, clock, module, ask } = await printing();
   const isPrinting = () => host.asked('page.pdf').length;
   host.reply('page.pdf', () => new Promise<never>(() => {}));
-  const late = page.request(PRINT_CHANNELS.wholeHtmlToPdf, 'x', OPTIONS);
+  const late = page.request(wholeHtmlToPdf.channel, 'x', OPTIONS);
   await expect.poll(isPrinting).toBe(1);
   await clock.advance(120_000);
   expect(await late).toEqual({ ok: false, code: 'timeout' });
-  const locked = page.request(PRINT_CHANNELS.wholeHtmlToPdf, 'x', OPTIONS);
+  const locked = page.request(wholeHtmlToPdf.channel, 'x', OPTIONS);
   await expect.poll(isPrinting).toBe(2);
   module.closeWindows?.();
   expect(await locked).toEqual(FAILED);
@@ -137,7 +137,9 @@ it('ends a render that takes too long, and every one at a lock', async () => {
 it('prints and shows the workspace alone, and to itself alone', async () => {
   const { host, page, main, windowOf } = await printing();
   host.reply('page.picture', () => ({ data: Buffer.from('PNG').toString('base64'), rest: null }));
-  const { document, toPdf, screenshot } = PRINT_CHANNELS;
+  const document = paper.printDocument.channel;
+  const toPdf = paper.printToPDF.channel;
+  const screenshot = paper.captureScreenshot.channel;
   await page.request(document, { landscape: true, silent: null });
   const printed = { page: main.page.id, landscape: true, silent: false, backgrounds: true };
   expect(host.asked('page.print')).toMatchObject([printed]);

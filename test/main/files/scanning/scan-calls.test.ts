@@ -3,7 +3,7 @@ import { chmod, mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { registerScannerIpc } from '../../../../src/main/files/scanning/scan-calls.ts';
-import { SCAN_CHANNELS } from '../../../../src/shared/contracts/page-file-channels.ts';
+import { scanner } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
 import { fieldsOf } from '../../../../src/shared/strict-read.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 import { pageGround } from '../../../support/page-ground.ts';
@@ -43,8 +43,8 @@ async function scanning({ script = '', platform = 'win32' as NodeJS.Platform } =
   return {
     ...{ page, main, host, clock, told, temporary },
     scan: async (change: object = {}) =>
-      fieldsOf(await page.request(SCAN_CHANNELS.scan, { ...PAPER, ...change })),
-    list: async () => fieldsOf(await page.request(SCAN_CHANNELS.listDevices)),
+      fieldsOf(await page.request(scanner.scan.channel, { ...PAPER, ...change })),
+    list: async () => fieldsOf(await page.request(scanner.listDevices.channel)),
   };
 }
 
@@ -130,12 +130,15 @@ it('asks for the scanners once for all who ask within a few seconds', async () =
 
 it('tells that there is no scanning program, and answers nobody but the workspace', async () => {
   const { page, scan, list, main, host } = await scanning({ platform: 'linux' });
-  const { hasNaps2, scan: channel, openInstallPage } = SCAN_CHANNELS;
-  expect(await page.request(hasNaps2)).toBe(false);
+  const openInstallPage = scanner.openInstallPage.channel;
+  expect(await page.request(scanner.hasNaps2.channel)).toBe(false);
   expect(await scan()).toMatchObject({ error: 'SCAN_NAPS2_NOT_INSTALLED' });
   expect(await list()).toMatchObject({ error: 'SCAN_NAPS2_NOT_INSTALLED' });
   const frame = host.from(main.page, { top: false });
-  expect(await frame.request(channel, PAPER)).toEqual({ pdfBase64: null, error: 'forbidden' });
+  expect(await frame.request(scanner.scan.channel, PAPER)).toEqual({
+    pdfBase64: null,
+    error: 'forbidden',
+  });
   await frame.request(openInstallPage);
   expect(host.asked('outside.open')).toEqual([]);
   await page.request(openInstallPage);

@@ -7,10 +7,7 @@ import {
 } from '../../../../src/main/local/updates/service/service-state.ts';
 import { parseVersion } from '../../../../src/main/local/updates/signed/version.ts';
 import { HOSTED_STATEMENT_CHANNEL } from '../../../../src/shared/contracts/hosted-statement.ts';
-import {
-  LOCAL_SHELL_CHANNELS,
-  LOCAL_SHELL_MESSAGES,
-} from '../../../../src/shared/contracts/local-shell-contract.ts';
+import { KELVORA_LOCAL } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import {
@@ -68,9 +65,9 @@ test('the program is quit over everything that stands in the way', async () => {
   await expect.poll(() => workspace()?.isMinimized()).toBe(true);
   expect(application.current().access?.state).toBe('unlocked');
 
-  await run.fromWorkspace().request(LOCAL_SHELL_CHANNELS.lockWhenIdleChoose, 15);
+  await run.fromWorkspace().request(KELVORA_LOCAL.lockWhenIdle.choose.channel, 15);
   // A lock that the person asks for leaves the recording running behind its card.
-  run.fromWorkspace().send(LOCAL_SHELL_MESSAGES.idleLockReport, { kinds: ['dictation'] });
+  run.fromWorkspace().send(KELVORA_LOCAL.idleLock.report.channel, { kinds: ['dictation'] });
   await application.lockNow();
   await shows('covered');
   expect([workspace(), application.current().access?.state]).toEqual([null, 'unlocked']);
@@ -86,7 +83,7 @@ test('the program is quit over everything that stands in the way', async () => {
   expect([run.exits, run.isMarked()]).toEqual([[], false]);
 
   // A page that refuses to go calls the quit off, and the workspace comes back.
-  run.fromWorkspace().send(LOCAL_SHELL_MESSAGES.idleLockReport, { kinds: [] });
+  run.fromWorkspace().send(KELVORA_LOCAL.idleLock.report.channel, { kinds: [] });
   host.reply('page.ask-to-close', () => false);
   application.quit();
   await expect.poll(run.isMarked).toBe(true);

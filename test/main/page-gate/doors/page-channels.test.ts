@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { createPageChannels } from '../../../../src/main/page-gate/doors/page-channels.ts';
 import { managedBrowser } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
+import { anybody, workspace } from '../../../../src/shared/contracts/page-bridge/page-call.ts';
 import { doNotDisturb } from '../../../../src/shared/contracts/page-bridge/service-families.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { settled } from '../../../support/manual-clock.ts';
@@ -10,16 +11,18 @@ async function rig() {
   const { desktop, host } = await testDesktop();
   const { gate, setEpoch } = openGate();
   const log: string[] = [];
+  const callers = { workspace: () => true, panels: () => true };
   const channels = createPageChannels({
     channels: desktop.channels,
     gate,
-    callers: { workspace: () => true, panels: () => true },
+    callers,
     log: line => log.push(line),
   });
   const { page } = desktop.windows.create({ width: 10, height: 10 });
   const asked: unknown[][] = [];
   return {
     channels,
+    callers,
     gate,
     setEpoch,
     log,
@@ -27,7 +30,7 @@ async function rig() {
     /** What the handlers were asked. */
     asked,
     answer(channel: string, answer: unknown) {
-      channels.handle(channel, (_event, ...values) => {
+      channels.answer(anybody.asks(channel, 'shaped'), (_event, ...values) => {
         asked.push(values);
         return answer;
       });
@@ -44,8 +47,8 @@ it.each<[string, (rig: Rig) => void, string]>([
   const made = await rig();
   const { channels, bridge, asked, log } = made;
   made.answer('file:save-to-computer', { ok: true });
-  channels.on('note', (_event, ...values) => void asked.push(values));
-  channels.answerRead('name', () => asked.push(['name']));
+  channels.answer(anybody.sends('note', 'shaped'), (_event, ...values) => void asked.push(values));
+  channels.answer(anybody.reads('name'), () => asked.push(['name']));
   begin(made);
   expect(await bridge.request('file:save-to-computer', { op: 'begin' })).toBeUndefined();
   bridge.send('note', 1);
@@ -58,8 +61,10 @@ it('gives no answer, and no failure, across a lock', async () => {
   const { channels, bridge, setEpoch, log } = await rig();
   const ends: (() => void)[] = [];
   const waits = () => new Promise<string>(resolve => ends.push(() => resolve('secret')));
-  channels.handle('file:save', waits);
-  channels.handle('fails', () => waits().then(() => Promise.reject(new Error('secret'))));
+  channels.answer(anybody.asks('file:save', 'shaped'), waits);
+  channels.answer(anybody.asks('fails', 'shaped'), () =>
+    waits().then(() => Promise.reject(new Error('secret'))),
+  );
   const answers = [bridge.request('file:save'), bridge.request('fails')];
   await settled();
   setEpoch(2);
@@ -78,4 +83,21 @@ it('refuses the embedded views alone while they are held', async () => {
     { success: false, error: 'Untrusted sender' },
     'done',
   ]);
+});
+
+it('asks who calls before any answer is made, and gives others what the row says', async () => {
+  const { channels, bridge, callers, asked } = await rig();
+  const answer = () => asked.push(['answered']);
+  const failing = workspace.asks<() => number>('open').othersGet(new Error('denied'));
+  channels.answer(workspace.asks<() => number>('count').othersGet(0), answer);
+  channels.answer(workspace.sends('do'), answer);
+  channels.answer(workspace.reads('name'), answer);
+  channels.answer(failing, answer);
+  callers.workspace = () => false;
+  expect([await bridge.request('count'), bridge.read('name')]).toEqual([0, null]);
+  await expect(bridge.request('open')).rejects.toThrow('denied');
+  bridge.send('do');
+  expect(asked).toEqual([]);
+  callers.workspace = () => true;
+  expect(await bridge.request('count')).toBe(1);
 });

@@ -4,6 +4,7 @@ import type { PageDesktop } from '../../../../src/main/page-gate/doors/page-desk
 import { gatedOfficeLaunchers } from '../../../../src/main/page-gate/doors/program-launches.ts';
 import type { PageGate } from '../../../../src/main/page-gate/page-gate.ts';
 import type { Desktop } from '../../../../src/platform/desktop.ts';
+import { files } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
 import { openGate, testPageDesktop } from '../../../support/page-desktop.ts';
@@ -80,9 +81,9 @@ it('answers as ever when no line can be written', async () => {
   host.reply('dialog.save', () => '/tmp/a');
   expect(await pageDesktop.dialogs.showSaveDialog({})).toMatchObject({ filePath: '/tmp/a' });
   expect(gate.openPageDialogs()).toBe(0);
-  pageDesktop.channels.handle('file:save', () => ({ saved: true }));
+  pageDesktop.channels.answer(files.saveFile, () => ({ saved: true }));
   const { page } = pageDesktop.windows.create({ width: 10, height: 10 });
-  expect(await host.from(page).request('file:save')).toEqual({ saved: true });
+  expect(await host.from(page).request(files.saveFile.channel)).toEqual({ saved: true });
 });
 
 it.each(['the gate', 'its asker'])('closes an open question when %s says so', async who => {

@@ -1,12 +1,10 @@
-import type { Bridge } from '../../shared/contracts/page-bridge/page-call.ts';
+import type { Shaped } from '../../shared/contracts/page-bridge/page-call.ts';
 import { shell } from '../../shared/contracts/page-bridge/shell-families.ts';
-import { bridgeOf } from '../bridge-of.ts';
 import type { MainSide } from '../main-side.ts';
 import { joinedDownloads } from './joined-downloads.ts';
 
-export function createShellBridge(main: MainSide): Bridge<typeof shell> {
+export function createShellBridge(main: MainSide): Shaped<typeof shell> {
   return {
-    ...bridgeOf(shell, main),
     onDownloadForInternalSave: joinedDownloads(main),
     goOnWithDownload: async id =>
       (await main.request<string | null>(shell.goOnWithDownload.channel, id)) ?? null,
