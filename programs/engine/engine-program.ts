@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { makeFolderDurably } from '../../src/shared/atomic-file.ts';
+import { isDiskFull, makeFolderDurably } from '../../src/shared/atomic-file.ts';
 import { codeOf } from '../../src/shared/coded-error.ts';
 import { diskReserve } from '../../src/shared/disk-reserve.ts';
 import { type Fields, isRecord } from '../../src/shared/strict-read.ts';
@@ -43,7 +43,8 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
     try {
       requireNoSwitch(root);
       await makeFolderDurably(databaseFolder(root));
-      database = openDatabase(databasePath(root), secrets.database);
+      const opened = openDatabase(databasePath(root), secrets.database);
+      database = opened;
       const missing = missingMigrations(database, template);
       // An older database is updated by the worker alone, which backs it up first.
       if (missing.length > 0 && missing.length < template.migrations.length) {
@@ -58,7 +59,18 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
         writePerson: given => reserve.use(() => writePerson(given)),
         removeNote: given => reserve.use(() => removeNote(given)),
         // A lock takes away the page that would try again once there is room.
-        writeNote: given => reserve.use(() => writeNote(given), JOURNAL_BYTES),
+        async writeNote(given) {
+          const write = () => reserve.use(() => writeNote(given), JOURNAL_BYTES);
+          try {
+            return await write();
+          } catch (error) {
+            if (!isDiskFull(error)) throw error;
+            // The journal has taken it all: without room for the database it could not begin anew.
+            await reserve.use(() => opened.pragma('wal_checkpoint(TRUNCATE)'));
+            await reserve.fill();
+            return write();
+          }
+        },
       });
       const server = await serveLoopback({ hop, answer });
       const fill = () => {

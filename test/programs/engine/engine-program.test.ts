@@ -1,7 +1,8 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { randomBytes, randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdir, readdir, readFile, truncate, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, it, onTestFinished } from 'vitest';
 import { discard } from '../../../programs/engine/workspace/discarded.ts';
@@ -62,6 +63,43 @@ async function hangWithoutMainSide(root: string) {
   process.kill(Number(pid), 'SIGSTOP');
   main.kill('SIGKILL');
   await once(main, 'exit');
+}
+
+/** In a world of its own, in which the folder lies on a small disk. */
+const ON_SMALL_DISK = ['unshare', '--mount', '--map-root-user', 'sh', '-c'] as const;
+const MOUNT = 'mount -t tmpfs -o size=32m tmpfs "$0"';
+const canMount =
+  spawnSync(ON_SMALL_DISK[0], [...ON_SMALL_DISK.slice(1), MOUNT, tmpdir()]).status === 0;
+
+/** Answers its port once nothing else finds room there. */
+async function startOnFullDisk(root: string): Promise<number> {
+  const message = JSON.stringify(encodeForChannel(startMessage(root, KEY)));
+  const script = `
+    const fs = require('node:fs');
+    const [entry, message, root] = process.argv.slice(1);
+    const child = require('node:child_process').fork(entry, { env: {} });
+    process.stdin.on('end', () => child.kill()).resume();
+    child.on('message', ({ type, port }) => {
+      if (type !== 'kelvora-local/ready') return;
+      const fill = () => {
+        try {
+          fs.appendFileSync(root + '/other', Buffer.alloc(4096));
+          setImmediate(fill);
+        } catch { console.log(port); }
+      };
+      const wait = setInterval(() => {
+        if (!(fs.statSync(root + '/reserve', { throwIfNoEntry: false })?.size > 1e7)) return;
+        clearInterval(wait);
+        fill();
+      }, 20);
+    });
+    child.send(JSON.parse(message));`;
+  const [program, ...words] = ON_SMALL_DISK;
+  const inside = [`${MOUNT} && exec "$@"`, root, process.execPath, '-e', script];
+  const main = spawn(program, [...words, ...inside, SHIPPED_LAYOUT.engineEntry, message, root]);
+  onTestFinished(() => void main.stdin.end());
+  const [port] = await once(main.stdout, 'data');
+  return Number(port);
 }
 
 const note = (text: string, minute: number) => ({
@@ -141,6 +179,21 @@ describe('the engine program', () => {
     await exited;
     expect(await held()).toBeGreaterThanOrEqual(whole);
   });
+
+  it.skipIf(!canMount)(
+    'keeps a long note that is written on and on while the disk is full',
+    async () => {
+      const root = await temporaryFolder();
+      const engine = engineOf({ port: await startOnFullDisk(root), hopSecret: HOP });
+      const long = note('', 1);
+      for (let letters = 1; letters <= 60; letters += 1) {
+        const text = 'א'.repeat(MAX_NOTE_LENGTH - 60 + letters);
+        await engine.writeNote({ ...long, text });
+      }
+      const { notes } = await engine.listNotes(null);
+      expect(notes.map(({ text }) => text.length)).toEqual([MAX_NOTE_LENGTH]);
+    },
+  );
 
   it('takes the workspace from one that hangs and has lost its main side', async () => {
     const root = await temporaryFolder();

@@ -92,6 +92,8 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
     putBack(written ? { ...window, written } : window);
   });
   program.onDetachedClosed(id => {
+    const { stood } = out.get(id) ?? {};
+    if (stood) lastWritten.comeBack(stood);
     out.delete(id);
     changed.tell();
   });
