@@ -10,8 +10,8 @@ import { eitherOf, type MainSide } from './main-side.ts';
 /** What a page finds for these rows, in their order. */
 export function bridgeOf<Rows extends object>(
   rows: Rows,
-  shaped: Shaped<Rows>,
   main: MainSide,
+  shaped: Shaped<Rows>,
 ): Bridge<Rows> {
   return membersFor(rows, fieldsOf(shaped), main) as Bridge<Rows>;
 }
@@ -26,14 +26,13 @@ function memberFor(row: unknown, shaped: unknown, main: MainSide): unknown {
   if (!isRecord(row)) return row;
   if (!isRow(row)) return membersFor(row, fieldsOf(shaped), main);
   if (row.takes === 'shaped') return shaped;
-  const { channel } = row;
   if (row.way === 'event') {
-    const heard = main.event(channel);
-    return row.no === undefined ? heard : eitherOf(heard, main.event(row.no));
+    const heard = main.event(row);
+    return row.no === undefined ? heard : eitherOf(heard, main.event({ ...row, channel: row.no }));
   }
   const say = main[row.way];
   const count = Number(row.takes);
-  return (...values: unknown[]) => say(channel, ...values.slice(0, count));
+  return (...values: unknown[]) => say(row, ...values.slice(0, count));
 }
 
 function isRow(row: object): row is PageCall | PageNews {

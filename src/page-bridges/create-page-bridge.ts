@@ -1,5 +1,6 @@
 import { BUILD_VALUES } from '../shared/build-values.ts';
 import { KELVORA, type PageBridge } from '../shared/contracts/page-bridge/page-bridge.ts';
+import type { PageCall } from '../shared/contracts/page-bridge/page-call.ts';
 import { bridgeOf } from './bridge-of.ts';
 import { createFilesBridge } from './families/files.ts';
 import { htmlToPdf } from './families/html-to-pdf.ts';
@@ -13,27 +14,27 @@ export function createPageBridge(main: MainSide, platform: NodeJS.Platform): Pag
   // First of all: the main side may ask about the page's work as soon as there is a page.
   const workGuard = createWorkGuardBridge(main);
   const shaped = {
-    appName: readText(main, KELVORA.appName.channel) ?? undefined,
-    deepLinkScheme: readText(main, KELVORA.deepLinkScheme.channel),
+    appName: readText(main, KELVORA.appName) ?? undefined,
+    deepLinkScheme: readText(main, KELVORA.deepLinkScheme),
     ...createFilesBridge(main),
     htmlToPdf: htmlToPdf(main),
     scanner: {
       async openInstallPage() {
-        await main.request(KELVORA.scanner.openInstallPage.channel).catch(() => {});
+        await main.request(KELVORA.scanner.openInstallPage).catch(() => {});
       },
     },
     setDetachedCloseGuard: (armed: boolean) =>
-      main.send(KELVORA.setDetachedCloseGuard.channel, armed === true),
+      main.send(KELVORA.setDetachedCloseGuard, armed === true),
     ...createShellBridge(main),
     ...workGuard,
     display: createDisplayScaleBridge(main),
     displayMediaPicker: createDisplayMediaPickerBridge(main),
     radio: createRadioBridge(main),
   };
-  return { platform, version: BUILD_VALUES.version, ...bridgeOf(KELVORA, shaped, main) };
+  return { platform, version: BUILD_VALUES.version, ...bridgeOf(KELVORA, main, shaped) };
 }
 
-function readText({ read }: MainSide, channel: string): string | null {
-  const answer = read(channel);
+function readText({ read }: MainSide, call: PageCall): string | null {
+  const answer = read(call);
   return typeof answer === 'string' && answer !== '' ? answer : null;
 }

@@ -22,50 +22,41 @@ export function createLocalShellBridge(origin: string, main: MainSide): LocalShe
   const { request, send, event } = main;
   const { setShellLanguage, backup, files, offers, lockWhenIdle } = KELVORA_LOCAL;
   const { mailAfterSignIn, hostedApplication } = KELVORA_LOCAL;
-  const ask = <Answer>(
-    { channel }: PageCall,
-    read: (answer: unknown) => Answer,
-    ...values: unknown[]
-  ) =>
-    request(channel, ...values)
+  const ask = <Answer>(call: PageCall, read: (answer: unknown) => Answer, ...values: unknown[]) =>
+    request(call, ...values)
       .catch(() => refused('LOCAL_SHELL_FAILED'))
       .then(read);
-  return bridgeOf(
-    KELVORA_LOCAL,
-    {
-      setShellLanguage: language => send(setShellLanguage.channel, textOrNull(language)),
-      backup: { onProgress: readEvent(event(backup.onProgress.channel), readBackupProgress) },
-      files: {
-        copyToThisComputer: async input =>
-          (await request(files.copyToThisComputer.channel, input)) ?? refused('locked'),
-        revealCopied: path => send(files.revealCopied.channel, textOrNull(path)),
-        openCopied: async path => ({
-          ok: isSuccess(await request(files.openCopied.channel, textOrNull(path))),
-        }),
-      },
-      offers: { read: () => ask(offers.read, readLocalShellOffersAnswer) },
-      lockWhenIdle: {
-        read: () => ask(lockWhenIdle.read, readLocalLockWhenIdleAnswer),
-        choose: minutes =>
-          ask(
-            lockWhenIdle.choose,
-            readLocalLockWhenIdleAnswer,
-            // Nothing else may pass for null, by which the workspace never locks.
-            minutes === null || typeof minutes === 'number' ? minutes : 'refused',
-          ),
-      },
-      mailAfterSignIn: {
-        read: () => ask(mailAfterSignIn.read, readLocalMailAfterSignInAnswer),
-        decline: () => ask(mailAfterSignIn.decline, readLocalMailAfterSignInAnswer),
-      },
-      hostedApplication: {
-        requestStatement: asked =>
-          request(hostedApplication.requestStatement.channel, copyRequest(asked)),
-        openExternal: url => request(hostedApplication.openExternal.channel, textOrNull(url)),
-      },
+  return bridgeOf(KELVORA_LOCAL, main, {
+    setShellLanguage: language => send(setShellLanguage, textOrNull(language)),
+    backup: { onProgress: readEvent(event(backup.onProgress), readBackupProgress) },
+    files: {
+      copyToThisComputer: async input =>
+        (await request(files.copyToThisComputer, input)) ?? refused('locked'),
+      revealCopied: path => send(files.revealCopied, textOrNull(path)),
+      openCopied: async path => ({
+        ok: isSuccess(await request(files.openCopied, textOrNull(path))),
+      }),
     },
-    main,
-  );
+    offers: { read: () => ask(offers.read, readLocalShellOffersAnswer) },
+    lockWhenIdle: {
+      read: () => ask(lockWhenIdle.read, readLocalLockWhenIdleAnswer),
+      choose: minutes =>
+        ask(
+          lockWhenIdle.choose,
+          readLocalLockWhenIdleAnswer,
+          // Nothing else may pass for null, by which the workspace never locks.
+          minutes === null || typeof minutes === 'number' ? minutes : 'refused',
+        ),
+    },
+    mailAfterSignIn: {
+      read: () => ask(mailAfterSignIn.read, readLocalMailAfterSignInAnswer),
+      decline: () => ask(mailAfterSignIn.decline, readLocalMailAfterSignInAnswer),
+    },
+    hostedApplication: {
+      requestStatement: asked => request(hostedApplication.requestStatement, copyRequest(asked)),
+      openExternal: url => request(hostedApplication.openExternal, textOrNull(url)),
+    },
+  });
 }
 
 function textOrNull(value: unknown): string | null {

@@ -1,26 +1,26 @@
 import type { Door } from '../platform/bridge/door.ts';
-import type { PageEvent } from '../shared/contracts/page-bridge/page-event.ts';
+import type { PageCall, PageEvent, PageNews } from '../shared/contracts/page-bridge/page-call.ts';
 
 /** How the members of a page's bridge reach the main side. */
 export interface MainSide {
   /** Hands on what the main side answers, whose handlers keep to the member's type. */
-  request<Answer>(channel: string, ...values: readonly unknown[]): Promise<Answer>;
-  send(channel: string, ...values: readonly unknown[]): void;
+  request<Answer>(call: PageCall, ...values: readonly unknown[]): Promise<Answer>;
+  send(call: PageCall, ...values: readonly unknown[]): void;
   /** Undefined when the main side cannot be asked. */
-  read(channel: string): unknown;
+  read(call: PageCall): unknown;
   /** Hears every value; answers the removal. */
-  on(channel: string, hear: (...values: unknown[]) => void): () => void;
+  on(news: PageNews, hear: (...values: unknown[]) => void): () => void;
   /** For a page: each listener gets the first value alone, and none when nothing was sent. */
-  event<Value = void>(channel: string): PageEvent<Value>;
+  event<Value>(news: PageNews<Value>): PageEvent<Value>;
 }
 
 export function mainSide(door: Pick<Door, 'request' | 'send' | 'read' | 'on'>): MainSide {
   return {
-    request: <Answer>(channel: string, ...values: readonly unknown[]) =>
+    request: <Answer>({ channel }: PageCall, ...values: readonly unknown[]) =>
       door.request(channel, ...values) as Promise<Answer>,
-    send: door.send,
-    on: door.on,
-    read(channel) {
+    send: ({ channel }, ...values) => door.send(channel, ...values),
+    on: ({ channel }, hear) => door.on(channel, hear),
+    read({ channel }) {
       try {
         return door.read(channel);
       } catch {
@@ -28,14 +28,14 @@ export function mainSide(door: Pick<Door, 'request' | 'send' | 'read' | 'on'>): 
       }
     },
     event:
-      <Value>(channel: string): PageEvent<Value> =>
+      <Value>({ channel }: PageNews<Value>): PageEvent<Value> =>
       hear =>
         door.on(channel, (...values) => hear(...(values.slice(0, 1) as [Value]))),
   };
 }
 
 /** Two events as one that says which of them came; removed together. */
-export function eitherOf(yes: PageEvent, no: PageEvent): PageEvent<boolean> {
+export function eitherOf(yes: PageEvent<unknown>, no: PageEvent<unknown>): PageEvent<boolean> {
   return hear => {
     const removeYes = yes(() => hear(true));
     const removeNo = no(() => hear(false));

@@ -7,12 +7,12 @@ import { saveToComputer } from './save-to-computer.ts';
 export function createFilesBridge(main: MainSide): Shaped<typeof files> {
   const { request, send } = main;
   return {
-    saveFile: (filename, data) => request(files.saveFile.channel, { filename, data }),
+    saveFile: (filename, data) => request(files.saveFile, { filename, data }),
     saveToComputer: saveToComputer(main),
-    startDrag: (filePath, iconPath) => send(files.startDrag.channel, { filePath, iconPath }),
-    stageForDrag: (filename, data) => request(files.stageForDrag.channel, { filename, data }),
+    startDrag: (filePath, iconPath) => send(files.startDrag, { filePath, iconPath }),
+    stageForDrag: (filename, data) => request(files.stageForDrag, { filename, data }),
     openSavedToComputer: filePath =>
-      request(files.openSavedToComputer.channel, filePath).then(
+      request(files.openSavedToComputer, filePath).then(
         answer => ({ ok: isSuccess(answer) }),
         () => ({ ok: false }),
       ),

@@ -18,7 +18,7 @@ export function htmlToPdf({ request }: MainSide): Shaped<typeof paper>['htmlToPd
     if (typeof document !== 'string' || document === '') return RENDER_FAILED;
     if (document.length > HTML_TO_PDF_MAX_DOCUMENT_BYTES) return refused('too_large');
     return callInSlices({
-      ask: step => request(paper.htmlToPdf.channel, step),
+      ask: step => request(paper.htmlToPdf, step),
       begin: { length: document.length, options },
       slices: textSlices(document),
       read: { beginRefused: closedFailureOf, sliceRefused: closedFailureOf, end: closedResult },

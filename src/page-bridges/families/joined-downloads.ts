@@ -1,4 +1,4 @@
-import type { PageEvent } from '../../shared/contracts/page-bridge/page-event.ts';
+import type { PageEvent } from '../../shared/contracts/page-bridge/page-call.ts';
 import { downloadSlices, shell } from '../../shared/contracts/page-bridge/shell-families.ts';
 import type {
   DownloadComplete,
@@ -14,7 +14,7 @@ export function joinedDownloads({
 }: Pick<MainSide, 'event'>): PageEvent<DownloadForInternalSave> {
   const joining = new Map<string, { readonly data: Uint8Array<ArrayBuffer>; filled: number }>();
 
-  event<DownloadSlice>(downloadSlices.channel)(({ id, fileSize, offset, data }) => {
+  event<DownloadSlice>(downloadSlices)(({ id, fileSize, offset, data }) => {
     // It begins again when the page was about to go, and stayed.
     if (offset === 0) joining.set(id, { data: new Uint8Array(fileSize), filled: 0 });
     const file = joining.get(id);
@@ -22,11 +22,9 @@ export function joinedDownloads({
     file.data.set(data, offset);
     file.filled += data.length;
   });
-  event<DownloadComplete>(shell.onDownloadComplete.channel)(({ id }) => joining.delete(id));
+  event<DownloadComplete>(shell.onDownloadComplete)(({ id }) => joining.delete(id));
 
-  const saved = event<DownloadForInternalSave | DownloadHandOver>(
-    shell.onDownloadForInternalSave.channel,
-  );
+  const saved = event<DownloadForInternalSave | DownloadHandOver>(shell.onDownloadForInternalSave);
   return hear =>
     saved(file => {
       if ('data' in file) return hear(file);

@@ -15,11 +15,9 @@ export function createRadioBridge(main: MainSide): Shaped<typeof radio> {
   return {
     async searchStations({ name, country, tag, limit } = {}) {
       const asked = { name, country, tag, limit };
-      return toRadioSearchResult(
-        await main.request(radio.searchStations.channel, asked).catch(() => null),
-      );
+      return toRadioSearchResult(await main.request(radio.searchStations, asked).catch(() => null));
     },
-    onNowPlaying: readEvent(main.event(radio.onNowPlaying.channel), readNowPlaying),
+    onNowPlaying: readEvent(main.event(radio.onNowPlaying), readNowPlaying),
   };
 }
 

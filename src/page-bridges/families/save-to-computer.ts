@@ -27,7 +27,7 @@ export function saveToComputer({ request }: MainSide): Shaped<typeof files>['sav
     const size = isBlob ? given.size : given.byteLength;
     if (size > SAVE_TO_COMPUTER_MAX_BYTES) return refused('too_large');
     return callInSlices({
-      ask: step => request(files.saveToComputer.channel, step),
+      ask: step => request(files.saveToComputer, step),
       begin: { filename, size, ...(options === undefined ? {} : { options }) },
       slices: isBlob ? blobSlices(given, size) : bufferSlices(given),
       release: ({ bytes }) => releaseBuffer(bytes),

@@ -7,8 +7,8 @@ export function createShellBridge(main: MainSide): Shaped<typeof shell> {
   return {
     onDownloadForInternalSave: joinedDownloads(main),
     goOnWithDownload: async id =>
-      (await main.request<string | null>(shell.goOnWithDownload.channel, id)) ?? null,
+      (await main.request<string | null>(shell.goOnWithDownload, id)) ?? null,
     logoutQuit: options =>
-      main.send(shell.logoutQuit.channel, { workResolved: options?.workResolved === true }),
+      main.send(shell.logoutQuit, { workResolved: options?.workResolved === true }),
   };
 }

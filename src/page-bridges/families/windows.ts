@@ -9,12 +9,8 @@ export function createDisplayMediaPickerBridge({
 }: MainSide): Shaped<typeof displayMediaPicker> {
   const { onRequest, onClosed } = displayMediaPicker;
   return {
-    onRequest: readEvent(event(onRequest.channel), value =>
-      isPickerRequest(value) ? value : null,
-    ),
-    onClosed: readEvent(event(onClosed.channel), value =>
-      isPickerRequestId(value) ? value : null,
-    ),
+    onRequest: readEvent(event(onRequest), value => (isPickerRequest(value) ? value : null)),
+    onClosed: readEvent(event(onClosed), value => (isPickerRequestId(value) ? value : null)),
   };
 }
 
@@ -24,7 +20,7 @@ export function createDisplayScaleBridge({ read }: MainSide): Shaped<typeof disp
   let zoom = 1;
   const getZoomFactor = () => {
     if (window.devicePixelRatio === ratio) return zoom;
-    const told = read(display.getZoomFactor.channel);
+    const told = read(display.getZoomFactor);
     // At a lock nobody answers.
     if (!isFiniteNumber(told) || told <= 0) return zoom;
     ratio = window.devicePixelRatio;

@@ -20,14 +20,12 @@ export function createWorkGuardBridge(
   const checks = new Set<(mode: WorkGuardMode) => unknown>();
   const cancelled = listenerList();
 
-  on(workGuard.onWorkGuardCheck.channel, (requestId, mode) => {
+  on(workGuard.onWorkGuardCheck, (requestId, mode) => {
     if (!isRequestId(requestId)) return;
-    send(workGuardAnswers.heard.channel, requestId);
-    void mayClose(modeOf(mode)).then(proceed =>
-      send(workGuardAnswers.settled.channel, requestId, proceed),
-    );
+    send(workGuardAnswers.heard, requestId);
+    void mayClose(modeOf(mode)).then(proceed => send(workGuardAnswers.settled, requestId, proceed));
   });
-  on(workGuard.onWorkGuardCancelled.channel, () => cancelled.tell());
+  on(workGuard.onWorkGuardCancelled, () => cancelled.tell());
 
   /** Unattended, all are asked so that all keep their work, and none can hold the page. */
   async function mayClose(mode: WorkGuardMode) {
@@ -44,10 +42,10 @@ export function createWorkGuardBridge(
       return () => void checks.delete(handler);
     },
     notifyWorkDirtied: throttled(clock, DIRTIED_THROTTLE_MS, () =>
-      send(workGuard.notifyWorkDirtied.channel),
+      send(workGuard.notifyWorkDirtied),
     ),
     onWorkGuardCancelled: cancelled.add,
-    confirmDetachedWork: mode => request(workGuard.confirmDetachedWork.channel, modeOf(mode)),
+    confirmDetachedWork: mode => request(workGuard.confirmDetachedWork, modeOf(mode)),
   };
 }
 

@@ -1,14 +1,13 @@
 import type { Window } from '../../../platform/windows.ts';
 import type { managedBrowser } from '../../../shared/contracts/page-bridge/managed-browser.ts';
-import type { PageCall } from '../../../shared/contracts/page-bridge/page-call.ts';
 import { text } from '../../../shared/strict-read.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 
-type Rows = typeof managedBrowser;
-export type ViewRequest = {
-  [Name in Exclude<keyof Rows, 'downloadURL'>]: Rows[Name] extends PageCall ? Name : never;
-}[Exclude<keyof Rows, 'downloadURL'>];
+export type ViewRequest = Exclude<
+  keyof typeof managedBrowser,
+  'editorProtocol' | 'audioStateProtocol' | 'downloadURL' | 'onEvent'
+>;
 /** Asked with the window whose own page speaks. */
 export type Answer = (host: Window, ...values: readonly unknown[]) => unknown;
 /** The same for one of its views. */

@@ -1,13 +1,13 @@
-import type { PageEvent } from './page-event.ts';
-
-/** The workspace's own page alone, its panels in windows of their own too, or every page. */
-export type Caller = 'workspace' | 'panels' | 'anybody';
-
 /**
- * A row of what pages can do: who may, by which way, and what the page finds. The page's bridge, its
- * type and the door on the main side are made of it.
+ * What pages can do is said by rows, of which the pages' bridge, its type and the door on the main
+ * side are made:
  *
  *     getSystemIdleTime: workspace.asks<() => number>('system:get-idle-time').othersGet(0),
+ *     setPipAlwaysOnTop: workspace.sends<[id: string, flag: boolean]>('pip:set-always-on-top', 2),
+ *     onDNDChange: hears<boolean>('dnd:changed'),
+ *
+ * The number says how many values go on: a page may give more, as a click gives its event. Where it is
+ * `shaped`, a function in `src/page-bridges` stands between the page and the main side.
  */
 export interface PageCall<Member = unknown, Takes = unknown> extends Row<Member, Takes> {
   readonly way: 'request' | 'send' | 'read';
@@ -16,19 +16,21 @@ export interface PageCall<Member = unknown, Takes = unknown> extends Row<Member,
   readonly others: unknown;
 }
 
-/** A row of what the main side tells pages. */
+/** The workspace's own page alone, its panels in windows of their own too, or every page. */
+export type Caller = 'workspace' | 'panels' | 'anybody';
+
+/** What the main side tells pages. */
 export interface PageNews<Value = unknown, Takes = unknown> extends Row<PageEvent<Value>, Takes> {
   readonly way: 'event';
   /** What is heard there comes as false, and at `channel` as true. */
   readonly no?: string;
 }
 
+/** Adds a listener and answers what removes it again. */
+export type PageEvent<Value = void> = (hear: (value: Value) => void) => () => void;
+
 interface Row<Member, Takes> {
   readonly channel: string;
-  /**
-   * So many values go on: a page may give more, as a click gives its event. Those of a `shaped` one,
-   * or its answer, pass through a function of the bridge's own.
-   */
   readonly takes: Takes;
   readonly [MEMBER]?: Member;
 }

@@ -1,2 +1,0 @@
-/** Adds a listener and answers what removes it again. */
-export type PageEvent<Value = void> = (hear: (value: Value) => void) => () => void;
