@@ -21,7 +21,7 @@ type Answer<Member, Takes> = Takes extends number
   : (event: ChannelEvent, ...values: unknown[]) => unknown;
 type Unknown<Values extends unknown[]> = { [At in keyof Values]: unknown };
 
-export interface PageChannelPorts {
+interface PageChannelPorts {
   readonly channels: Channels;
   readonly gate: Pick<
     PageGate,

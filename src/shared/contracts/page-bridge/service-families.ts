@@ -147,7 +147,7 @@ export const media = {
   supportsSystemAudio: panels.asks<() => boolean>('media:supports-system-audio').othersGet(false),
 };
 
-export type MediaKind = 'microphone' | 'camera' | 'screen';
+type MediaKind = 'microphone' | 'camera' | 'screen';
 type MediaAccessStatus = 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown';
 
 /** Undefined stands for an answer that the lock kept back. */
