@@ -40,14 +40,13 @@ export function NoteCard({
   found,
   actsFor,
 }: NoteCardProps) {
-  const card = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const caret = useRef<number | null>(null);
   const [isRefused, setRefused] = useState(false);
   useCaret(field, 'notes', note.id);
   const isLong = note.text.length > FILLING;
   const text = isOpen ? note.text : note.text.slice(0, FILLING);
-  const openAt = (at = field.current?.selectionEnd ?? null) => {
+  const openAt = (at = field.current?.selectionEnd ?? 0) => {
     if (isOpen) return;
     caret.current = at;
     onOpen();
@@ -58,22 +57,23 @@ export function NoteCard({
       field.current.scrollTop = 0;
       return;
     }
-    const isHere = card.current?.contains(document.activeElement);
-    const at = isHere ? caret.current : caretIn(note, found);
+    const at = caret.current ?? caretIn(note, found);
+    caret.current = null;
     // Nothing is selected: the next letter would take its place.
     if (at !== null) field.current.setSelectionRange(at, at);
-    if (!isHere && card.current?.closest('.front')) field.current.focus();
+    // The browser scrolls to the caret only where the keyboard comes into the field.
+    field.current.blur();
+    if (field.current.closest('.front')) field.current.focus();
   }, [isOpen]);
   // The room goes on without a note in hand.
-  const close = () => card.current?.closest('section')?.focus();
+  const close = () => field.current?.closest('section')?.focus();
   return (
     <article
-      ref={card}
       class={`note ${isOpen ? 'open' : ''} ${isLong ? 'long' : ''}`}
       style={{ '--row': row, '--column': column }}
       // Below a hand that still presses, the text would move and be selected.
       onFocusIn={({ currentTarget }) =>
-        currentTarget.matches(':active') || openAt(caretIn(note, '') ?? undefined)
+        currentTarget.matches(':active') || openAt(caretIn(note, '') ?? (isLong ? 0 : undefined))
       }
     >
       {/* The hidden copy of a short text gives the field its height while the card is open. */}
