@@ -8,6 +8,7 @@ for every permission that a page has asked about.
 import itertools
 import time
 
+from limits.open_files import OpenFiles
 from limits.processes import let_go_on, let_rest, most_memory, own_memory, work_of
 from pages.page import pages
 from qt import QtCore, QtNetwork, QtWebEngineCore
@@ -70,6 +71,7 @@ class FloodGuard(QtCore.QObject):
         self.resting = None
         self.close_beats = 0
         self.most_memory = 0
+        self.files = OpenFiles()
         self.beats = QtCore.QTimer(self, interval=BEAT_MS)
         self.beats.timeout.connect(self._beat)
         self.profile = QtWebEngineCore.QWebEngineProfile(self)
@@ -112,6 +114,9 @@ class FloodGuard(QtCore.QObject):
             self.go_on()
             self.beats.stop()
             return
+        greedy = self.files.greediest(page for page in pages.values() if page.token is None)
+        if greedy is not None:
+            self._end(greedy)
         self.late = max(0, self.late - FORGIVEN_SHARE * self.beats.interval() / 1000)
         last, self.last_beat = self.last_beat, time.thread_time()
         # Behind one long step of the host's own the answer may only wait to be heard.
@@ -158,7 +163,10 @@ class FloodGuard(QtCore.QObject):
     def _end_busiest(self):
         busiest = self._busiest()
         if busiest is not None:
-            busiest.printing.once_free(busiest.fall, waits=False)
+            self._end(busiest)
+
+    def _end(self, page):
+        page.printing.once_free(page.fall, waits=False)
 
     def _busiest(self):
         """Where that is a page of our own, no other has to pay for it."""

@@ -27,7 +27,7 @@ def ask_of(process, ask, gone=None):
         return gone
     try:
         return ask(psutil.Process(process))
-    except psutil.NoSuchProcess:
+    except psutil.Error:
         return gone
 
 
@@ -39,6 +39,11 @@ def work_of(process):
 def beginning_of(process):
     """Another process may have its number later, but not this too."""
     return ask_of(process, lambda known: known.create_time())
+
+
+def files_of(process):
+    """How many it has open."""
+    return ask_of(process, lambda known: known.num_fds(), gone=0) if sys.platform == "linux" else 0
 
 
 def end_process(process):

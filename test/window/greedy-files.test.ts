@@ -1,0 +1,51 @@
+import { dirname } from 'node:path';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { serve } from '../../development/http.ts';
+import type { Session } from '../../src/platform/sessions.ts';
+import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
+
+/** With bounds that are reached soon, and without gigabytes of memory. */
+const SCARCE = `
+import runpy, sys
+sys.path.insert(0, sys.argv[1])
+from limits import processes
+processes.MOST_FILES = 512
+runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
+const [python, main = ''] = WINDOW_HOST.command;
+const command = [python, '-c', SCARCE, dirname(main)] as const;
+const { desktop } = realDesktop(undefined, undefined, undefined, command);
+let session: Session;
+beforeAll(() => {
+  session = desktop.sessions.fromPartition('outside');
+  // From then on the window host hears of each request.
+  session.setRequestFilter(() => true);
+});
+
+async function pageOf(html: string, script = 'loaded += 1') {
+  const { origin, close } = await serve((request, response) => {
+    response.setHeader('content-type', request.url === '/' ? 'text/html' : 'text/javascript');
+    response.setHeader('cache-control', 'no-store');
+    response.end(request.url === '/' ? html : script);
+  });
+  onTestFinished(close);
+  const { page } = desktop.windows.create({ width: 300, height: 200, page: { session } });
+  await page.load(`${origin}/`);
+  return page;
+}
+
+test('a page gets its scripts however often it loads', async () => {
+  const scripts = Array.from({ length: 50 }, (_, at) => `<script src="/${at}"></script>`);
+  const page = await pageOf(`<script>loaded = 0</script>${scripts.join('')}`);
+  for (let load = 1; load < 15; load += 1) {
+    await page.load(page.url());
+    expect(await page.value('loaded')).toBe(50);
+  }
+});
+
+test('of several pages that leave their answers unread, the greediest is ended', async () => {
+  // A short one is taken in at once.
+  const pages = await Promise.all(['', ''].map(html => pageOf(html, ' '.repeat(1e6))));
+  const keep = `held = []; (async () => { for (;;) held.push(await fetch('/' + held.length)); })()`;
+  for (const page of pages) await page.run(keep);
+  await expect.poll(() => pages.filter(page => page.isCrashed()).length).toBe(1);
+});
