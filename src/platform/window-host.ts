@@ -24,6 +24,8 @@ const MOST_UNANSWERED = 3;
 const PROMPT_MS = 50;
 /** The screen learns a moment later that a host is gone with all its windows. */
 const LAST_SEEN_MS = 200;
+/** A busy computer takes its time to begin, but one whose host never does shows nothing for ever. */
+const LONGEST_BEGINNING_MS = 120_000;
 /** The code by which a host ends that lacks Qt or another Python package. */
 const WITHOUT_PACKAGES = 3;
 /** In so many steps a host is waited for that has to answer by a certain time. */
@@ -147,6 +149,7 @@ export function createWindowHost(options: WindowHostOptions): Host {
       const first: ToHost = { start: { ...options, safeAnswers: SAFE_ANSWERS } };
       write(JSON.stringify(first));
       wire.open(write);
+      mustAnswer(LONGEST_BEGINNING_MS);
     });
   }
 

@@ -158,3 +158,13 @@ test.each<readonly [loss: HostLoss, command: WindowHostOptions['command']]>([
   await expect(host.start(OPTIONS)).rejects.toMatchObject({ code: 'lost' });
   expect(losses).toEqual([loss]);
 });
+
+test('a host that lives and never begins is given up', async () => {
+  const clock = manualClock();
+  const host = createWindowHost({ command: CURTAIN, curtain: CURTAIN, clock });
+  const losses: HostLoss[] = [];
+  host.onLost(reason => losses.push(reason));
+  const started = host.start(OPTIONS).catch(({ code }) => code);
+  await clock.advance(600_000);
+  expect([await started, losses]).toEqual(['lost', ['overdue']]);
+});
