@@ -11,7 +11,7 @@ import { ownDirection } from '../typing/lines-side.ts';
 import { filled, language, texts } from '../words.ts';
 import type { NotesDesk } from './notes-desk.ts';
 
-interface NoteCardProps {
+export interface NoteCardProps {
   readonly desk: NotesDesk;
   readonly note: Note;
   readonly row: number;
@@ -19,7 +19,8 @@ interface NoteCardProps {
   /** The person has it in hand: it lies as a sheet over the others, with all its text. */
   readonly isOpen: boolean;
   readonly onOpen: () => void;
-  readonly found: string;
+  /** Where in the note in hand to go on, once for each time that it was looked for. */
+  readonly found: { readonly line: string } | null;
   readonly actsFor: (text: string) => readonly MenuEntry[];
 }
 
@@ -55,16 +56,17 @@ export function NoteCard({
     if (!field.current) return;
     if (!isOpen) {
       field.current.scrollTop = 0;
+      setRefused(false);
       return;
     }
-    const at = caret.current ?? caretIn(note, found);
+    const at = endOf(found?.line, note.text) ?? caret.current ?? lastCaretIn(note);
     caret.current = null;
     // Nothing is selected: the next letter would take its place.
     if (at !== null) field.current.setSelectionRange(at, at);
     // The browser scrolls to the caret only where the keyboard comes into the field.
     field.current.blur();
     if (field.current.closest('.front')) field.current.focus();
-  }, [isOpen]);
+  }, [isOpen, found]);
   // The room goes on without a note in hand.
   const close = () => field.current?.closest('section')?.focus();
   return (
@@ -73,7 +75,7 @@ export function NoteCard({
       style={{ '--row': row, '--column': column }}
       // Below a hand that still presses, the text would move and be selected.
       onFocusIn={({ currentTarget }) =>
-        currentTarget.matches(':active') || openAt(caretIn(note, '') ?? (isLong ? 0 : undefined))
+        currentTarget.matches(':active') || openAt(lastCaretIn(note) ?? (isLong ? 0 : undefined))
       }
     >
       {/* The hidden copy of a short text gives the field its height while the card is open. */}
@@ -142,10 +144,13 @@ function ignoreSecondPress() {
   addEventListener('mousedown', ignore, { capture: true, once: true });
 }
 
-/** Behind the line by which it was found, or where the person wrote last. */
-function caretIn({ id, text }: Note, found: string): number | null {
-  const line = found === '' ? -1 : text.indexOf(found);
-  if (line >= 0) return line + found.length;
+function endOf(line: string | undefined, text: string): number | null {
+  const place = line === undefined ? -1 : text.indexOf(line);
+  return line === undefined || place < 0 ? null : place + line.length;
+}
+
+/** Where the person wrote last, if it was in this note. */
+function lastCaretIn({ id }: Note): number | null {
   const last = lastWritten.in('notes');
   return last?.text === id ? last.at : null;
 }

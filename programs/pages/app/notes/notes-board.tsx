@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { drawnPlaces, type Visible, visibleCards, wayDown } from './board.ts';
-import { NoteCard } from './note-card.tsx';
+import { NoteCard, type NoteCardProps } from './note-card.tsx';
 import type { NotesDesk } from './notes-desk.ts';
 
 export interface NotesBoardProps {
@@ -9,8 +9,7 @@ export interface NotesBoardProps {
   /** The note that has the focus, or is to take it; empty: none. */
   readonly inHand: string;
   readonly onInHand: (id: string) => void;
-  /** The line by which the note in hand was found; empty: it was not looked for. */
-  readonly found: string;
+  readonly found: NoteCardProps['found'];
   /** What can be done with a note's text besides. */
   readonly actsFor: (text: string) => readonly MenuEntry[];
 }

@@ -1,6 +1,7 @@
 import { useContext, useEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { text } from '../../../../src/shared/strict-read.ts';
+import { systemClock } from '../../../../src/shared/timers.ts';
 import { InFront } from '../desk/desk-window.tsx';
 import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
@@ -12,7 +13,7 @@ import { windowMemory } from '../window-memory.ts';
 import { filled, language, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
 import { NotesBoard, type NotesBoardProps } from './notes-board.tsx';
-import type { NotesDesk } from './notes-desk.ts';
+import type { DeskView, NotesDesk } from './notes-desk.ts';
 
 /** With the line by which it was found. */
 export const wantedNote = wanted<{ readonly id: string; readonly line: string }>();
@@ -37,13 +38,13 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   };
   // The page is loaded anew when a part of the workspace had to start again.
   useEffect(() => memory.write(inHand), [inHand]);
-  const [found, setFound] = useState('');
-  wantedNote.use(({ id, line }) => {
-    setFound(line);
-    setInHand(id);
+  const [found, setFound] = useState<NotesBoardProps['found']>(null);
+  wantedNote.use(wanted => {
+    setFound(wanted);
+    setInHand(wanted.id);
   });
   const takeInHand = (id: string) => {
-    if (id === '') setFound('');
+    setFound(null);
     setInHand(id);
   };
   const place = useRef<HTMLElement>(null);
@@ -61,10 +62,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     <div class="notes-room">
       <header ref={place}>
         <Since session={session} connected={state !== 'connecting'} />
-        {/* Read out only where it matters: it changes at every pause in the writing. */}
-        <output class={`lamp state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
-          {texts[state]}
-        </output>
+        <Lamp state={state} />
         <button type="button" class="primary" onClick={add}>
           {texts.newNote}
         </button>
@@ -80,6 +78,23 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
         </div>
       )}
     </div>
+  );
+}
+
+const STEADY_MS = 1_000;
+
+/** All is kept twice a second: a lamp that said so each time would blink beside whoever writes. */
+function Lamp({ state }: Pick<DeskView, 'state'>) {
+  const [shown, setShown] = useState(state);
+  useEffect(
+    () => systemClock.after(state === 'kept' ? STEADY_MS : 0, () => setShown(state)),
+    [state],
+  );
+  return (
+    // Read out only where it matters.
+    <output class={`lamp state ${shown}`} aria-live={shown === 'notKept' ? 'polite' : 'off'}>
+      {texts[shown]}
+    </output>
   );
 }
 
