@@ -3,6 +3,7 @@ import { radio } from '../../shared/contracts/page-bridge/service-families.ts';
 import type { RadioNowPlaying } from '../../shared/contracts/radio.ts';
 import { guarded } from '../../shared/guarded.ts';
 import { onDocumentReplaced } from '../utils/document-end.ts';
+import { tellPage } from '../utils/tell-page.ts';
 
 /**
  * The pages that have tuned a station. One that is closed, lost or loaded anew has forgotten its
@@ -24,7 +25,8 @@ export function tunedPages(release: (pageId: number) => void) {
       pages.set(id, { page, stopWatching: onDocumentReplaced(page, () => end(id)) });
     },
     tell(id: number, news: RadioNowPlaying) {
-      pages.get(id)?.page.send(radio.onNowPlaying.channel, news);
+      const tuned = pages.get(id);
+      if (tuned) tellPage(tuned.page, radio.onNowPlaying, news);
     },
     releaseAll() {
       for (const id of pages.keys()) end(id);

@@ -107,6 +107,7 @@ export const KELVORA_LOCAL = {
       'shaped',
     ),
   },
+  /** A part of the program answers these, and looks itself who asks. */
   hostedApplication: {
     protocol: HOSTED_STATEMENT_PROTOCOL,
     requestStatement: anybody.asks<
