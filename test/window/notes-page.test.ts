@@ -114,6 +114,9 @@ test('a long note is written on where it was pressed, whole, and goes by no sing
   await expect
     .poll(() => held.get(idOf(5)))
     .toBe(`${line}${line}${line.trim()}x\n${line.repeat(3_497)}`);
+  await page.load(address);
+  const caret = `${line}${line}${line.trim()}x`.length;
+  await expect.poll(() => page.value('document.activeElement.selectionEnd')).toBe(caret);
   await page.run(`${card}.querySelector('.delete').click()`);
   await expect.poll(() => page.value("document.querySelectorAll('dialog').length")).toBe(1);
   xdotool('key', 'Return');

@@ -1,11 +1,13 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { openTabs } from '../../../programs/pages/app/browser/tabs/tabs.ts';
 import { type DeskWindow, openDesk } from '../../../programs/pages/app/desk/desk.ts';
-import { rememberDesk } from '../../../programs/pages/app/desk/remembered-desk.ts';
 import type { Written } from '../../../programs/pages/app/desk/written.ts';
 import { manualClock, settled } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
 import { playedViews } from '../../support/played-views.ts';
+
+vi.stubGlobal('sessionStorage', memoryStorage());
+const { rememberDesk } = await import('../../../programs/pages/app/desk/remembered-desk.ts');
 
 /** A workspace that outlives the page, which begins anew as after a lock. */
 function remembering() {

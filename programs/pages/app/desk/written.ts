@@ -1,14 +1,21 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import { listenerList } from '../../../../src/shared/listeners.ts';
+import { listOf, oneOf, record } from '../../../../src/shared/strict-read.ts';
 import { shownValue } from '../shown-value.ts';
 import { useChanges } from '../use-changes.ts';
-import type { DeskWindow, Room } from './desk.ts';
+import { windowMemory } from '../window-memory.ts';
+import { type DeskWindow, ROOMS, type Room, WRITTEN } from './desk.ts';
 
 export type Written = NonNullable<DeskWindow['written']>;
 
-/** Where the person has written since the page began, and where they had before a lock. */
-const places = new Map<Room, Written>();
+const memory = windowMemory(
+  sessionStorage,
+  'written',
+  listOf(record({ room: oneOf(ROOMS), ...WRITTEN })),
+);
+/** Where the person has written in this window, and where they had before a lock. */
+const places = new Map((memory.read() ?? []).map(({ room, written }) => [room, written]));
 const earlier = shownValue<readonly DeskWindow[]>([]);
 const changed = listenerList();
 
@@ -50,6 +57,7 @@ export function useCaret(field: RefObject<HTMLTextAreaElement | null>, room: Roo
     const follow = () => {
       if (!field.current) return;
       places.set(room, { text, at: field.current.selectionEnd });
+      memory.write(Array.from(places, ([room, written]) => ({ room, written })));
       changed.tell();
     };
     const acts = ['input', 'keyup', 'pointerup'];
