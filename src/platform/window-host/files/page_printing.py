@@ -42,8 +42,8 @@ class PagePrinting:
         self.page = page
         # The answer to whoever prints it.
         self.later = None
-        # What waits until it has begun; None: nothing has to.
-        self.held = None
+        # Until it has begun, nothing may send it.
+        self.is_beginning = False
         # Before that it only gets ready.
         self.is_told = False
         # By itself: whoever cancels would see the same dialog again and again.
@@ -63,48 +63,39 @@ class PagePrinting:
         return self.later is not None and not self.later.has_ended()
 
     def holds_page(self):
-        return self.is_under_way() and self.held is not None
+        return self.is_under_way() and self.is_beginning
 
-    def once_free(self, run, waits=True):
+    def give_way(self):
         """One that only gets ready, which may take it for ever, can also be kept from printing."""
-        may_wait = waits and not self.page.pulse.is_silent()
-        if self.held is not None and not self.is_told and not may_wait:
+        if self.is_beginning and not self.is_told:
             self.free()
-        if self.held is None:
-            run()
-        else:
-            self.held.append(run)
 
     def once_still(self, begin):
         """`begin` answers whether it has had the page printed, which may have gone all the same."""
 
         def stand_still(_):
-            if self.held is None:
-                begin()
-            else:
+            if self.is_beginning:
                 self.stand_still(True)
                 self.page.runJavaScript(KNOCK, PAGE, print_still)
+            else:
+                begin()
 
         def print_still(_):
-            may_print = begin()
-            if self.held is not None:
-                self.once_free(lambda: self.page.runJavaScript(PLAY_ON, APART))
-                if not may_print:
-                    self.free()
+            if not begin():
+                self.free()
 
-        self.held = self.held or []
+        self.is_beginning = True
         self.page.runJavaScript(TELL, APART, stand_still)
 
     def hold(self):
         """Once the engine is told to print. A page has begun when it answers what it is asked next."""
-        self.held, self.is_told = self.held or [], True
+        self.is_beginning = self.is_told = True
         self.page.runJavaScript(KNOCK, PAGE, self.free)
 
     def free(self, _=None):
         self.stand_still(False)
-        held, self.held, self.is_told = self.held or [], None, False
-        for run in held:
-            run()
+        self.is_beginning = self.is_told = False
+        self.page.go_on()
 
     def stand_still(self, on):
         """Nothing moves in it, and its scripts do not run."""
@@ -114,6 +105,7 @@ class PagePrinting:
         elif self.page.lifecycleState() == State.Frozen:
             self.page.setLifecycleState(State.Active)
             self.page.show_if_seen()
+            self.page.runJavaScript(PLAY_ON, APART)
 
     def end(self):
         if self.later is not None:

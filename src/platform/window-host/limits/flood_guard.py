@@ -116,7 +116,7 @@ class FloodGuard(QtCore.QObject):
             return
         greedy = self.files.greediest(page for page in pages.values() if page.token is None)
         if greedy is not None:
-            self._end(greedy)
+            greedy.once_free(greedy.fall, waits=False)
         self.late = max(0, self.late - FORGIVEN_SHARE * self.beats.interval() / 1000)
         last, self.last_beat = self.last_beat, time.thread_time()
         # Behind one long step of the host's own the answer may only wait to be heard.
@@ -163,10 +163,7 @@ class FloodGuard(QtCore.QObject):
     def _end_busiest(self):
         busiest = self._busiest()
         if busiest is not None:
-            self._end(busiest)
-
-    def _end(self, page):
-        page.printing.once_free(page.fall, waits=False)
+            busiest.once_free(busiest.fall, waits=False)
 
     def _busiest(self):
         """Where that is a page of our own, no other has to pay for it."""

@@ -58,7 +58,7 @@ closing = PagesClosing()
 def keep(page, name):
     """It is destroyed within this step."""
     # The engine ends where it writes the history of one that has fallen, or is just being printed.
-    if page.is_empty or page.printing.held is not None or page.history().count() == 0:
+    if page.is_empty or page.printing.is_beginning or page.history().count() == 0:
         return
     # Taken up, it would show an error in place of asking anew.
     if page.answers_form:

@@ -26,14 +26,12 @@ def destroy_page(page):
     page.leaving.end()
     page.printing.end()
     page.downloads.end(False)
-    page.sharing.end()
     page.view.hide()
     page.session.pages.discard(page)
     page.session.going.add(page)
-    if page.printing.held is not None or page.sharing.is_in_step():
+    if page.is_held():
         page.view.setParent(None)  # Its window does not wait.
-    delete = lambda: page.sharing.once_over(lambda: delete_page(page))
-    page.printing.once_free(delete, waits=False)
+    page.once_free(lambda: delete_page(page), waits=False)
 
 
 def delete_page(page):
@@ -83,16 +81,16 @@ def load(page, load, url, headers, resumes=None):
         if resumes is None or not resume(entry, resumes, url):
             entry.leaving.send(lambda: revive(entry, address) or entry.load(request))
 
-    entry.printing.once_free(begin)
+    entry.once_free(begin)
 
 
 @operation("page.go")
 def go(page, to):
     entry = pages[page]
     if to == "stop":
-        entry.printing.once_free(lambda: stop(entry))
+        entry.once_free(lambda: stop(entry))
     else:
-        entry.printing.once_free(lambda: entry.leaving.send(way_to(entry, to)))
+        entry.once_free(lambda: entry.leaving.send(way_to(entry, to)))
 
 
 def stop(entry):
@@ -173,7 +171,7 @@ def focus(page):
 @operation("page.end-process")
 def end_process(page):
     entry = pages[page]
-    entry.printing.once_free(entry.end_process, waits=False)
+    entry.once_free(entry.end_process, waits=False)
 
 
 @operation("page.permit")

@@ -66,6 +66,8 @@ class Page(WebPage):
         self.leaving = PageLeaving(self)
         self.downloads = PageDownloads(self)
         self.printing = PagePrinting(self)
+        # What would send it elsewhere, or end it, and may not just now.
+        self.waiting = []
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         # Its process was ended, and the engine may not know it yet.
         self.is_ending = False
@@ -140,6 +142,22 @@ class Page(WebPage):
     def show_if_seen(self):
         self.setVisible(self.view.isVisible() or not self.view.throttled)
 
+    def is_held(self):
+        """The engine would end, and all windows with it, where the page went now, away or elsewhere."""
+        return self.printing.is_beginning or self.sharing.is_in_step()
+
+    def once_free(self, run, waits=True):
+        """Whatever sends the page elsewhere, or ends it. It is shown no screen that it still waits for."""
+        self.sharing.end()
+        if not waits or self.pulse.is_silent():
+            self.printing.give_way()
+        self.waiting.append(run)
+        self.go_on()
+
+    def go_on(self):
+        while self.waiting and not self.is_held():
+            self.waiting.pop(0)()
+
     def end_process(self):
         process = self.renderProcessPid()
         self.is_ending |= process > 0
@@ -148,7 +166,6 @@ class Page(WebPage):
     def fall(self):
         """With its process goes what the engine has still to hear of it. It can load again."""
         self.end_process()
-        self.sharing.end()
         self.setVisible(False)  # Else the engine keeps it.
         self.setLifecycleState(WebPage.LifecycleState.Discarded)
         give_back_memory()
@@ -366,7 +383,7 @@ class Page(WebPage):
             self._tell_loss()
         else:
             self.had_keyboard = self.view.has_keyboard()
-            QtCore.QTimer.singleShot(0, lambda: self.sharing.once_over(self._leave_empty))
+            QtCore.QTimer.singleShot(0, lambda: self.once_free(self._leave_empty))
 
     def _leave_empty(self):
         """The engine would load it again in the frame whose process went, and then take a later page

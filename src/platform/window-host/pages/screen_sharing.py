@@ -7,7 +7,7 @@ from addresses import origin_of
 from computer.displays import label_of
 from pages.permissions import OF_SCREENS, settle
 from pages.scripts import PAGE, run_in_every_document
-from qt import QtCore, QtGui, QtWebEngineCore
+from qt import QtCore, QtGui, QtWebEngineCore, soon
 from wire import tell
 
 Feature = QtWebEngineCore.QWebEnginePage.Feature
@@ -80,7 +80,6 @@ class ScreenSharing:
         self.wish = None
         # What is just being given, by the origin that may have it: with the computer's sound or without.
         self.given = {}
-        self.held = []
         page.featurePermissionRequested.connect(self._wants_feature)
         # Came with Qt 6.7.
         self.has_choice = hasattr(page, "desktopMediaRequested")
@@ -137,10 +136,7 @@ class ScreenSharing:
         answered.exec()
         steps.remove(self)
         self.end()  # The whole program ends.
-        if self not in steps:
-            held, self.held = self.held, []
-            for run in held:
-                QtCore.QTimer.singleShot(0, run)
+        soon(self.page.go_on)
 
     def _refuse(self, origin, decide):
         """Whatever the main side says: it is asked, so that it can tell the person."""
@@ -174,10 +170,3 @@ class ScreenSharing:
 
     def is_in_step(self):
         return self in steps
-
-    def once_over(self, run):
-        """The engine would end where a page goes within a step of its own."""
-        if self in steps:
-            self.held.append(run)
-        else:
-            run()

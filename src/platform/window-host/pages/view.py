@@ -89,7 +89,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         page = self.page()
         if page.token is None and not page.is_empty:
             self._refuse_dialogs()
-            page.printing.once_free(page.fall, waits=False)
+            page.once_free(page.fall, waits=False)
 
     def _refuse_dialogs(self):
         """A page that goes while it waits for one would take the whole program along."""

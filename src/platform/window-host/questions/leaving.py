@@ -149,7 +149,7 @@ class PageLeaving(Asker):
         QtCore.QTimer.singleShot(SILENT_SECONDS * 1000, silent)
         # The engine lets go of one that has no time just now, whatever was typed in it.
         lead = lambda: later.has_ended() or self.page.load(NOWHERE)
-        self.page.runJavaScript("0", APART, lambda _: self.page.printing.once_free(lead))
+        self.page.runJavaScript("0", APART, lambda _: self.page.once_free(lead))
         return later
 
     def begin_closing(self, closing):

@@ -55,7 +55,7 @@ class PageLogins(Asker):
     def log_in(self, url, name, password):
         self.end_question()
         self.next = {"site": site_of(url), "name": name, "password": password}
-        self.page.printing.once_free(lambda: self.page.load(url))
+        self.page.once_free(lambda: self.page.load(url))
 
 
 class LoginQuestion(AbovePage):
