@@ -62,7 +62,7 @@ async function start(): Promise<void> {
   log(`start: ${kind}`);
   windowHost.on('ready', ({ binding }) => log(`start: windows by ${binding}`));
   windowHost.on('pages.half-walled', () =>
-    log("start: pages have no user namespace of their own, and so but half the engine's sandbox"),
+    log("start: pages have no user namespace of their own, so the engine's sandbox is not whole"),
   );
   const recorded =
     kind === 'development'
