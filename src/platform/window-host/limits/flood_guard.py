@@ -114,13 +114,13 @@ class FloodGuard(QtCore.QObject):
             self.go_on()
             self.beats.stop()
             return
-        greedy = self.files.greediest(page for page in pages.values() if page.token is None)
-        if greedy is not None:
-            greedy.once_free(greedy.fall, waits=False)
         self.late = max(0, self.late - FORGIVEN_SHARE * self.beats.interval() / 1000)
         last, self.last_beat = self.last_beat, time.thread_time()
         # Behind one long step of the host's own the answer may only wait to be heard.
         step = min(self.last_beat - last, BEAT_MS / 1000)
+        greedy = self.files.greediest(page for page in pages.values() if page.token is None)
+        if greedy is not None:
+            greedy.once_free(greedy.fall, waits=False)
         if not self.asked and self.close_beats < 0 and step < LEAST_IN_BEAT:
             return
         self._bound_memory()
@@ -144,6 +144,8 @@ class FloodGuard(QtCore.QObject):
         self.asked[number] = self.worked
         question = QtNetwork.QNetworkCookie(b"asked", str(number).encode())
         self.cookies.setCookie(question, NOWHERE)
+        # No page pays for what this took, the more the more pages there are.
+        self.last_beat = time.thread_time()
 
     def _bound_memory(self):
         memory = own_memory()
