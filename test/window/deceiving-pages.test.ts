@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { workspacePage } from './workspace-page.ts';
 
-const { site, main, desktop, browse, xdotool } = await workspacePage(1, []);
+const { site, main, desktop, browse, press, xdotool } = await workspacePage(1, []);
 site.serve(
   '/trap',
   '<title>trap</title><style>html { height: 100% }</style><input id="wanted" hidden>',
@@ -18,6 +18,7 @@ async function trap() {
 const shown = () =>
   main().page.value(`[document.querySelector('.tools input').value,
     document.querySelector('.browser-room h2') !== null]`);
+const isOnItsWay = () => main().page.value(`document.querySelector('.tools [title=Stop]') !== null`);
 
 test('no page comes back below an address that it has only tried', async () => {
   const { run } = await trap();
@@ -26,6 +27,23 @@ test('no page comes back below an address that it has only tried', async () => {
   await expect.poll(shown).toEqual([bank, true]);
   await run(`location = '/silent'`);
   await expect.poll(shown).toEqual([site.url('/trap'), false]);
+});
+
+test.each([
+  ['/trap', false],
+  // What seems to be no page lives on below the words that say so.
+  ['/emptied', true],
+] as const)('%s stands below its own address alone until another page is there', async (path, fails) => {
+  await browse(path);
+  await expect.poll(shown).toEqual([site.url(path), fails]);
+  await expect.poll(isOnItsWay).toBe(false);
+  const bank = `bank${path.length}.example.com`;
+  await browse('/silent', bank);
+  await expect.poll(() => site.visits).toContain(`${bank}/silent`);
+  expect(await shown()).toEqual([site.url(path), false]);
+  await press('.tools [title=Stop]');
+  await expect.poll(isOnItsWay).toBe(false);
+  expect(await shown()).toEqual([site.url(path), false]);
 });
 
 test('of a long name the end is seen, which says whose site it is', async () => {

@@ -128,6 +128,11 @@ const ANSWERS: Readonly<
     return response.end('<title>for strangers</title>');
   },
   '/broken': response => response.writeHead(500).end(),
+  /** An error whose page takes itself away, and lives on. */
+  '/emptied': response =>
+    response.writeHead(500, { 'content-type': 'text/html' }).end(`<script>
+      onload = () => document.documentElement.replaceChildren(
+        document.createElement('head'), document.createElement('body'));</script>`),
   '/missing': response => response.writeHead(404).end('<title>Missing</title>'),
   /** Never says a word. */
   '/silent': () => {},

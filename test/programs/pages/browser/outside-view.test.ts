@@ -50,7 +50,8 @@ it('names the address that failed, tries that again, and goes back to the page t
   const { view, tell, orders } = opened('https://a/');
   tell(arrived('https://a/'));
   view.go('b');
-  expect(view.page()).toMatchObject({ address: 'https://b/', isLoading: true });
+  const onItsWay = { address: 'https://a/', failure: null, isLoading: true };
+  expect(view.page()).toMatchObject(onItsWay);
   const why = { errorDescription: '', phase: 'runtime', filterDecision: 'allowed' } as const;
   tell({ ...loading, loading: true, url: 'https://a/' });
   tell({ type: 'failed', url: 'https://b/', ...why });
@@ -61,10 +62,21 @@ it('names the address that failed, tries that again, and goes back to the page t
   });
   view.reload();
   expect(orders.at(-1)).toBe('navigate');
+  expect(view.page()).toMatchObject(onItsWay);
   tell({ type: 'failed', url: 'https://b/', ...why });
   view.back();
   expect(view.page()).toMatchObject({ address: 'https://a/', failure: null });
   expect(orders).not.toContain('back');
+});
+
+it('a page that sleeps on its way wakes where it was sent, without the name of the one before', () => {
+  const { view, tell, live } = opened('https://a/');
+  tell(arrived('https://a/', 'A'));
+  view.go('https://b/');
+  view.sleep();
+  expect(view.page()).toMatchObject({ address: 'https://b/', title: '' });
+  void view.wake();
+  expect(live()).toEqual(['https://b/']);
 });
 
 it('an address that the person stopped leaves nothing loading', async () => {

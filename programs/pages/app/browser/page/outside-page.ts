@@ -1,6 +1,5 @@
 import {
   type EditorStays,
-  ERROR_ALONE,
   type FoundText,
   type ManagedBrowserEvent,
 } from '../../../../../src/shared/contracts/managed-browser.ts';
@@ -14,8 +13,10 @@ import {
 
 /** What the person sees of a page from outside, and around it. */
 export interface OutsidePage {
-  /** Where the person is or, until they are there, where they asked to go. */
+  /** Of the page that stands there; where none is seen, of the one that is to come or did not. */
   readonly address: string;
+  /** Where they have sent it, until something comes of that; empty: nowhere. */
+  readonly asked: string;
   readonly title: string;
   readonly isLoading: boolean;
   readonly isAudible: boolean;
@@ -57,6 +58,7 @@ export interface PageState extends OutsidePage {
 
 export const NO_PAGE: PageState = Object.freeze({
   address: '',
+  asked: '',
   here: '',
   title: '',
   isLoading: false,
@@ -71,9 +73,15 @@ export const NO_PAGE: PageState = Object.freeze({
   search: null,
 });
 
-/** The view still has the page before the one that failed. */
-export function isBehind({ failure, here }: PageState): boolean {
-  return failure !== null && here !== '';
+/** The view still has the page before the one that failed, and not that one's empty error. */
+export function isBehind({ failure, here, address }: PageState): boolean {
+  const isError = failure === 'errorAlone' && here === address;
+  return failure !== null && here !== '' && !isError;
+}
+
+/** What of it outlives its view. */
+export function lastingOf({ address, asked, title }: OutsidePage) {
+  return asked === '' ? { address, title } : { address: asked, title: '' };
 }
 
 /** What an event of its view says of it. */
@@ -95,7 +103,8 @@ export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<Pa
         // Of a page that another window has sent nothing else tells it.
         ...(event.type === 'ready' && { isLoading: false }),
       };
-      return url === '' ? state : { address: url, here: url, title, failure: null, ...state };
+      if (url === '') return state;
+      return { address: url, here: url, asked: '', title, failure: null, ...state };
     }
     case 'file':
       return { isFile: true };
@@ -106,18 +115,17 @@ export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<Pa
     case 'responsive-state':
       return { isSilent: !event.responsive };
     case 'failed': {
-      const { address, here } = now;
       // What follows the first reason says less of it.
       if (now.failure !== null) return { isLoading: false };
       return {
         // The address that failed, so that it can be mended or tried again.
-        ...{ address: event.url || address, failure: failureBy(event), isLoading: false },
-        here: event.errorCode === ERROR_ALONE ? '' : here,
+        ...{ address: event.url || now.asked || now.address, asked: '' },
+        ...{ failure: failureBy(event), isLoading: false },
       };
     }
     case 'crashed':
       return {
-        ...{ here: '', failure: 'crashed' },
+        ...{ address: now.asked || now.address, here: '', failure: 'crashed' },
         ...{ isLoading: false, isAudible: false, isSilent: false },
       };
     case 'permission-denied': {

@@ -9,7 +9,14 @@ import { singleFlight } from '../../../../../src/shared/queues.ts';
 import { nextSize } from '../../desk/sizes.ts';
 import { shownValue } from '../../shown-value.ts';
 import type { KeptTab } from '../tabs/kept-tabs.ts';
-import { changeBy, isBehind, NO_PAGE, type OutsidePage, type PageState } from './outside-page.ts';
+import {
+  changeBy,
+  isBehind,
+  lastingOf,
+  NO_PAGE,
+  type OutsidePage,
+  type PageState,
+} from './outside-page.ts';
 import { type RefusedLink, refusedLink, untried } from './refusals.ts';
 
 export interface OutsideViewPorts {
@@ -111,8 +118,8 @@ export function openOutsideView(ports: OutsideViewPorts) {
   function fallAsleep() {
     isAwake = false;
     stopHearing();
-    const { address, title, typed } = page.now();
-    become({ ...NO_PAGE, address, title, typed });
+    const { typed } = page.now();
+    become({ ...NO_PAGE, ...lastingOf(page.now()), typed });
   }
 
   /** The program itself asks about documents, as it closes them. */
@@ -124,16 +131,16 @@ export function openOutsideView(ports: OutsideViewPorts) {
 
   async function load(url: string) {
     if (kind === 'word' && page.now().failure === null) return;
-    become({ address: url, typed: null, failure: null, notice: null });
+    become({ address: url, asked: '', typed: null, failure: null, notice: null });
     if (!isAwake) return wake();
     const refused = untried(url);
     if (refused !== null) return become({ failure: refused, isLoading: false });
-    become({ isLoading: true });
+    // The page that still stands there could pass for the one asked for.
+    become({ address: page.now().here || url, asked: url, isLoading: true });
     const answer = await browser.navigate(id, url).catch(() => null);
-    const { address, here, failure } = page.now();
-    if (address !== url || failure !== null) return;
+    if (page.now().asked !== url) return;
     // Nobody tells of one that the person stopped.
-    become({ address: here || url, ...(answer?.success !== true && { isLoading: false }) });
+    become({ asked: '', ...(answer?.success !== true && { isLoading: false }) });
   }
 
   return Object.freeze({
@@ -210,9 +217,9 @@ export function openOutsideView(ports: OutsideViewPorts) {
     },
     /** A page that hangs goes where the person sent it, or is loaded anew. */
     stopWaiting() {
-      const { address, here } = page.now();
-      if (address === here) order(browser.reload(id));
-      else void load(address);
+      const { asked } = page.now();
+      if (asked === '') order(browser.reload(id));
+      else void load(asked);
     },
     wait() {
       become({ isSilent: false });

@@ -3,6 +3,7 @@ import type { ManagedBrowserBounds } from '../../../../../src/shared/contracts/p
 import { listenerList } from '../../../../../src/shared/listeners.ts';
 import type { Source } from '../../../../shared/tasks.ts';
 import type { Desk } from '../../desk/desk.ts';
+import { lastingOf } from '../page/outside-page.ts';
 import { type OutsideView, type OutsideViewPorts, openOutsideView } from '../page/outside-view.ts';
 import { type KeptTab, type KeptTabs, keptTab, type TabKind } from './kept-tabs.ts';
 
@@ -307,8 +308,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
 }
 
 function keptOf({ id, kind, partition, view }: Tab): KeptTab {
-  const { address, title } = view.page();
-  return keptTab({ id, kind, partition, address, title });
+  return keptTab({ id, kind, partition, ...lastingOf(view.page()) });
 }
 
 function maySleep(tab: Tab | undefined): tab is Tab {
