@@ -141,7 +141,8 @@ it('tells of a link that led nowhere, unless nobody waits for it or a program to
     tell({ ...blocked, url, reason, byPerson, detail } as Parameters<typeof tell>[0]);
   };
   link('http://b/', { byPerson: false });
-  link('mailto:dana@b');
+  link('mailto:dana@b?attach=/a&Subject=what?&subject=b%26c');
+  link('mailto:dana@b?attach=/a');
   await Promise.resolve();
   expect(view.page().notice).toBeNull();
   for (const [url, is, detail] of [
@@ -154,7 +155,9 @@ it('tells of a link that led nowhere, unless nobody waits for it or a program to
     link(url, { detail });
     await expect.poll(() => view.page().notice).toEqual({ is, url });
   }
-  expect(taken).toEqual(['mailto:dana@b', 'tel:123']);
+  expect(taken).toEqual([
+    ...['mailto:dana@b?Subject=what?&subject=b%26c', 'mailto:dana@b', 'tel:123'],
+  ]);
 });
 
 it('keeps what was typed when it is no address, and the page too', () => {

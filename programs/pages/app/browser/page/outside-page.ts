@@ -1,7 +1,7 @@
-import {
-  type EditorStays,
-  type FoundText,
-  type ManagedBrowserEvent,
+import type {
+  EditorStays,
+  FoundText,
+  ManagedBrowserEvent,
 } from '../../../../../src/shared/contracts/managed-browser.ts';
 import {
   type Failure,

@@ -17,7 +17,7 @@ import {
   type OutsidePage,
   type PageState,
 } from './outside-page.ts';
-import { type RefusedLink, refusedLink, untried } from './refusals.ts';
+import { type RefusedLink, refusedLink, untried, withoutExtras } from './refusals.ts';
 
 export interface OutsideViewPorts {
   readonly browser: PageBridge['managedBrowser'];
@@ -111,7 +111,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     if (link === null) return;
     become({ notice: null });
     const isForPrograms = link.is === 'mailLink' || link.is === 'phoneLink';
-    if (isForPrograms && (await ports.openOutside(link.url))) return;
+    if (isForPrograms && (await ports.openOutside(withoutExtras(link.url)))) return;
     become({ notice: link });
   }
 

@@ -96,3 +96,17 @@ export function refusedLink({
   if (signal !== 'protocol') return { is: 'deceptiveLink', url };
   return { is: detail === NO_PROGRAM ? 'unopenedLink' : (LINKS[reason] ?? 'otherLink'), url };
 }
+
+const FIELDS = /(?<=^mailto:[^?]*)\?.*/s;
+const KNOWN_FIELD = /^(?:to|cc|subject|body)=/i;
+
+/** A link can also name files to attach, and hidden receivers: the person is asked about neither. */
+export function withoutExtras(address: string): string {
+  return address.replace(FIELDS, fields => {
+    const known = fields
+      .slice(1)
+      .split('&')
+      .filter(field => KNOWN_FIELD.test(field));
+    return known.length > 0 ? `?${known.join('&')}` : '';
+  });
+}
