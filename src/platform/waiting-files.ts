@@ -1,12 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { copyFile, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { codeOf } from '../shared/coded-error.ts';
-import { deleteTree } from '../shared/delete-tree.ts';
-import { safely, succeeds } from '../shared/guarded.ts';
-import { isOwnFolder } from '../shared/own-temporary-folder.ts';
-import { isOtherRunAlive, runName } from '../shared/process-alive.ts';
+import { succeeds } from '../shared/guarded.ts';
+import { clearLeftFolders, makeRunFolder, takeRunFolderAway } from '../shared/run-folders.ts';
 
 /** Holds a file for which the person has not chosen a place. */
 export interface WaitingFile {
@@ -16,20 +13,13 @@ export interface WaitingFile {
   takeAway(): void;
 }
 
-const PREFIX = 'kelvora-download-';
-/** With the run that made it. */
-const FOLDER = new RegExp(`^${PREFIX}(\\d+(?:-\\d+)?)-`);
+const FOLDER = 'kelvora-download';
 /** Names what is being copied onto another disk. */
 const BESIDE = 'beside';
 const COPY = /^\.kelvora-[A-Za-z0-9]{6}\.download$/;
 
-/** None outlives the program. */
-const folders = new Set<string>();
-process.once('exit', () => folders.forEach(takeAway));
-
 export function openWaitingFile(): WaitingFile {
-  const folder = mkdtempSync(join(tmpdir(), `${PREFIX}${runName()}-`));
-  folders.add(folder);
+  const folder = makeRunFolder(tmpdir(), FOLDER);
   const path = join(folder, 'file');
   return Object.freeze({
     path,
@@ -41,7 +31,7 @@ export function openWaitingFile(): WaitingFile {
         await copyTo(chosen);
       }
     },
-    takeAway: () => takeAway(folder),
+    takeAway: () => takeRunFolderAway(folder),
   });
 
   async function copyTo(chosen: string) {
@@ -57,24 +47,9 @@ export function openWaitingFile(): WaitingFile {
 }
 
 /** What a run has left that was killed: nobody chooses a place for it any more. */
-export async function clearAbandonedFiles(): Promise<void> {
-  const names = await readdir(tmpdir()).catch(() => []);
-  for (const name of names) {
-    const owner = FOLDER.exec(name)?.[1];
-    const folder = join(tmpdir(), name);
-    if (owner === undefined || folders.has(folder) || isOtherRunAlive(owner)) continue;
-    if (!isOwnFolder(folder)) continue;
+export function clearAbandonedFiles(): Promise<void> {
+  return clearLeftFolders(tmpdir(), FOLDER, async folder => {
     const copy = await readFile(join(folder, BESIDE), 'utf8').catch(() => '');
     if (COPY.test(basename(copy))) await succeeds(rm(copy, { force: true }));
-    await succeeds(deleteTree(folder));
-  }
-}
-
-/** What another program still reads, such as a virus scanner, goes at the end or the next start. */
-function takeAway(folder: string) {
-  const isAway = safely(() => {
-    rmSync(folder, { recursive: true, force: true });
-    return true;
-  }, false);
-  if (isAway) folders.delete(folder);
+  });
 }

@@ -56,9 +56,8 @@ const told = () => workspace.value('told');
 const forget = () => workspace.run('told.length = 0');
 
 function left(): readonly string[] {
-  const staging = join(temporary, `vimra-local-download-staging-${process.getuid?.()}`);
-  const [run = ''] = readdirSync(staging);
-  return readdirSync(join(staging, run));
+  const [staging = ''] = readdirSync(temporary).filter(name => name.includes('download-staging'));
+  return readdirSync(join(temporary, staging));
 }
 
 test('what a page from outside downloads comes whole to the page of the workspace', async () => {

@@ -1,27 +1,14 @@
 import { existsSync } from 'node:fs';
-import {
-  chown,
-  mkdir,
-  readdir,
-  readFile,
-  rm,
-  stat,
-  symlink,
-  utimes,
-  writeFile,
-} from 'node:fs/promises';
-import { dirname, join, relative, sep } from 'node:path';
+import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { createDragStage } from '../../../src/main/files/drag/drag-stage.ts';
 import { registerFileIpc } from '../../../src/main/files/file-calls.ts';
 import type { PageDesktop } from '../../../src/main/page-gate/doors/page-desktop.ts';
-import { testDesktop } from '../../support/desktop.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 import { pageGround } from '../../support/page-ground.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 
 const MINUTE = 60_000;
-const LEGACY = '01234567-89ab-4def-8123-456789abcde';
 const data = new TextEncoder().encode('hello');
 
 /** By default on Windows, as far as the program knows: here no file can be marked as a download. */
@@ -39,13 +26,6 @@ async function fileCalls(
   });
   const downloads = join(home, 'Downloads');
   await mkdir(downloads);
-  const stage = join(home, 'kelvora-drag-stage');
-  for (const minutes of [14, 15]) {
-    const entry = join(stage, `${LEGACY}${minutes % 10}`);
-    await mkdir(entry, { recursive: true });
-    const changed = Math.floor(Date.now() / 1000) - minutes * 60;
-    await utimes(entry, changed, changed);
-  }
   const clock = manualClock(Date.now());
   const made = await pageGround({ clock, platform });
   const desktop = { ...made.ground.desktop, ...changed };
@@ -60,13 +40,13 @@ async function fileCalls(
     await ask({ op: 'chunk', token, offset: 0, bytes: data.slice().buffer });
     return ask({ op: 'commit', token });
   }
-  return { ...made, module, clock, home, downloads, stage, stageForDrag, save, warned };
+  return { ...made, module, clock, home, downloads, stageForDrag, save, warned };
 }
 
 type Calls = Awaited<ReturnType<typeof fileCalls>>;
 
 it('stages a file under its own name, for its owner alone, until it was dragged', async () => {
-  const { stageForDrag, clock, page, host, stage } = await fileCalls();
+  const { stageForDrag, clock, page, host } = await fileCalls();
   const file = String(await stageForDrag('report.pdf'));
   const icon = String(await stageForDrag('tovrel-drag-icon.png'));
   expect(await readFile(file, 'utf8')).toBe('hello');
@@ -74,8 +54,6 @@ it('stages a file under its own name, for its owner alone, until it was dragged'
     0o600, 0o700,
   ]);
   expect(await stageForDrag('report.pdf')).not.toBe(file);
-  // Left by an older version, which may still be running.
-  expect((await readdir(stage)).filter(name => name.startsWith(LEGACY))).toEqual([`${LEGACY}4`]);
 
   page.send('file:start-drag', { filePath: file, iconPath: icon });
   await expect.poll(() => host.asked('page.drag')).toEqual([{ page: 1, file, picture: icon }]);
@@ -130,30 +108,11 @@ it('drags and stages nothing else', async () => {
   expect(host.asked('page.drag')).toEqual([]);
 });
 
-it('empties no folder to which somebody else has linked', async () => {
-  const { application } = (await testDesktop()).desktop;
-  const home = await temporaryFolder();
-  vi.stubEnv('TMPDIR', home);
-  onTestFinished(() => void vi.unstubAllEnvs());
-  // The folder of this very profile stands there under its own name.
-  const profile = application.folder('userData');
-  for (const name of ['', `-${process.getuid?.()}`]) {
-    await symlink(dirname(profile), join(home, `kelvora-drag-stage${name}`));
-  }
-  await writeFile(join(profile, 'vault'), 'mine');
-  await expect(createDragStage({ application }).stage('a.pdf', data)).rejects.toThrow();
-  expect(await readFile(join(profile, 'vault'), 'utf8')).toBe('mine');
-});
-
-it.runIf(process.getuid?.() === 0)('drags for whoever comes second to the computer', async () => {
-  const { stageForDrag, stage, home } = await fileCalls();
-  await chown(stage, 12345, 12345);
-  const file = String(await stageForDrag('a.pdf'));
-  const [folder = ''] = relative(home, file).split(sep);
-  expect([await readFile(file, 'utf8'), (await stat(join(home, folder))).uid]).toEqual([
-    'hello',
-    0,
-  ]);
+it('stages though a neighbour has taken every name that can be known', async () => {
+  const { stageForDrag, home } = await fileCalls();
+  const names = ['', `-${process.getuid?.()}`].map(end => join(home, `kelvora-drag-stage${end}`));
+  for (const name of names) await writeFile(name, '');
+  expect(await readFile(String(await stageForDrag('a.pdf')), 'utf8')).toBe('hello');
 });
 
 it('shows in its folder what lies among the downloads, and copies its true path', async () => {

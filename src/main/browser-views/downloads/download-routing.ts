@@ -1,4 +1,5 @@
 import { rmSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from '../../../platform/pages.ts';
 import type { Download, Sessions } from '../../../platform/sessions.ts';
 import { codeOf, errorName } from '../../../shared/coded-error.ts';
@@ -9,18 +10,19 @@ import {
   MAX_INTERNAL_DOWNLOAD_BYTES,
 } from '../../../shared/contracts/page-downloads.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
+import { clearLeftFolders, isOwnFolder, makeRunFolder } from '../../../shared/run-folders.ts';
 import { sanitizeIpcFilename } from '../../../shared/safe-file-name.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { WorkspacePage } from '../../main-window/workspace-page.ts';
 import { tellPage } from '../../utils/tell-page.ts';
 import { handOverDownload, type StagedFile } from './download-hand-over.ts';
-import { openDownloadStaging } from './download-staging.ts';
 
 const PROGRESS_MS = 100;
+const STAGING = 'vimra-local-download-staging';
 
 /** What pages from outside download goes to the workspace's page, which keeps it in the workspace. */
 export interface DownloadRouting {
-  /** Once for each partition, before it has a page. Throws when there is no place for the files. */
+  /** Once for each partition, before it has a page. */
   ensureDownloadRoutingForPartition(partition: string): void;
   /** Ends it, and lets go of what has come of one that broke off. */
   cancel(id: string): void;
@@ -43,17 +45,24 @@ export function createDownloadRouting({
   clock = systemClock,
   log = console.error,
 }: DownloadRoutingPorts): DownloadRouting {
-  const staging = openDownloadStaging(temporaryFolder);
   const routed = new Set<string>();
   const underWay = new Map<string, Download>();
   /** What has come of them waits on the disk, as long as the page knows of it. */
   const brokenOff = new Map<string, { readonly file: StagedFile; readonly item: Download }>();
   let sequence = 0;
+  let staging = '';
 
+  void clearLeftFolders(temporaryFolder, STAGING);
   workspacePage.onBeforeMainWindowRebuild(() => {
     for (const { item } of brokenOff.values()) item.cancel();
     brokenOff.clear();
   });
+
+  /** The system clears it away when nobody has used it for long. */
+  function stagingFolder(): string {
+    if (!isOwnFolder(staging)) staging = makeRunFolder(temporaryFolder, STAGING);
+    return staging;
+  }
 
   function nextId(): string {
     sequence += 1;
@@ -66,7 +75,7 @@ export function createDownloadRouting({
     const name = sanitizeIpcFilename(item.suggestedName);
     const filename = name.ok ? name.filename : `download-${sequence}`;
     try {
-      const path = staging.prepare(id);
+      const path = join(stagingFolder(), id);
       item.setSavePath(path);
       follow({ id, filename, partition, mimeType: item.mediaType, url: item.url, path }, item);
       return true;
@@ -177,7 +186,6 @@ export function createDownloadRouting({
   return Object.freeze({
     ensureDownloadRoutingForPartition(partition: string) {
       if (routed.has(partition)) return;
-      staging.prepare('');
       routed.add(partition);
       sessions.fromPartition(partition).on('download', (event, item) => {
         // The workspace is closed or covered.

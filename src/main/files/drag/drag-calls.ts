@@ -22,7 +22,6 @@ export function registerDragIpc(ground: PageModuleGround): () => void {
   const { application, channels, markAsDownload } = desktop;
   const warn = (words: string) => console.warn(`[${stageForDrag}] ${words}`);
   const stage = createDragStage({ application, clock });
-  stage.sweptAtStart.catch(error => warn(`stale-stage sweep failed: ${errorName(error)}`));
 
   channels.answer(files.stageForDrag, async (_, value) => {
     const epoch = gate.pageGateEpoch();
@@ -35,7 +34,7 @@ export function registerDragIpc(ground: PageModuleGround): () => void {
     if (!isMarked) log(`local-shell ${stageForDrag} refused: LOCAL_DRAG_STAGE_MARK_NOT_WRITTEN`);
     // What a lock has overtaken must not stay there for anybody to read.
     if (isMarked && gate.pageGateEpoch() === epoch) return path;
-    await stage.remove(path);
+    stage.remove(path);
     return null;
   });
 
@@ -79,5 +78,5 @@ export function registerDragIpc(ground: PageModuleGround): () => void {
     }
   }
 
-  return () => void stage.clearAllDragStages().catch(() => {});
+  return stage.clearAllDragStages;
 }

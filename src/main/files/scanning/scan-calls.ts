@@ -5,7 +5,6 @@ import {
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { localBuildTimeValue } from '../../utils/build-names.ts';
 import { naps2Search, summarizeNaps2Diagnostic } from './find-naps2.ts';
-import { SCAN_LIMIT_MS } from './run-naps2.ts';
 import { documentScanner } from './scan-document.ts';
 import { validateScanOptions } from './scan-options.ts';
 import { scannerList } from './scanner-list.ts';
@@ -21,9 +20,6 @@ export function registerScannerIpc(
   const ports = { programs, clock, search, platform };
   const listScannerDevices = scannerList(ports);
   const scanner = documentScanner({ ...ports, temporaryFolder: application.folder('temp') });
-  void scanner.sweep();
-  // What a run left that ended a moment ago is too young for the first time.
-  clock.after(2 * SCAN_LIMIT_MS, () => void scanner.sweep());
 
   const scrubbed = (text: string) => sanitizeScannerErrorDetail(text, application.platform);
   const messageOf = (error: unknown) => (error instanceof Error ? error.message : '');

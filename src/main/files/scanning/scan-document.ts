@@ -1,21 +1,13 @@
-import { randomUUID } from 'node:crypto';
-import { readFile, rm, stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { removeOld } from '../remove-old.ts';
+import { clearLeftFolders, makeRunFolder, takeRunFolderAway } from '../../../shared/run-folders.ts';
 import type { Naps2Search } from './find-naps2.ts';
-import {
-  ENDING_MS,
-  type ProgramPorts,
-  type ProgramResult,
-  type ProgramRun,
-  runNaps2,
-  SCAN_LIMIT_MS,
-} from './run-naps2.ts';
+import { type ProgramPorts, type ProgramResult, type ProgramRun, runNaps2 } from './run-naps2.ts';
 import { type CheckedScanOptions, DEFAULT_DRIVER_BY_PLATFORM } from './scan-options.ts';
 
 const MAX_SCAN_PDF_BYTES = 50 * 1024 * 1024;
 const MOST_DETAIL_CHARS = 500;
-const SCAN_FILE = /^kelvora-scan-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.pdf$/;
+const SCAN_FOLDER = 'kelvora-scan';
 const BIT_DEPTHS = { Color: 'color', Grayscale: 'gray', BlackWhite: 'blackandwhite' };
 const SOURCES = { Flatbed: 'glass', Feeder: 'feeder' };
 
@@ -27,14 +19,16 @@ export interface ScannerPorts extends ProgramPorts {
 
 /** Scans one document at a time. Whatever a scan fails with is an error whose message says it. */
 export function documentScanner(ports: ScannerPorts) {
-  const { search, platform, temporaryFolder, clock } = ports;
+  const { search, platform, temporaryFolder } = ports;
   let isScanning = false;
   const runs = new Set<ProgramRun>();
+  void clearLeftFolders(temporaryFolder, SCAN_FOLDER);
 
   async function scan(options: CheckedScanOptions): Promise<Uint8Array> {
     const command = await search.resolveNaps2Command();
     if (command === null) throw new Error('SCAN_NAPS2_NOT_INSTALLED');
-    const file = join(temporaryFolder, `kelvora-scan-${randomUUID()}.pdf`);
+    const folder = makeRunFolder(temporaryFolder, SCAN_FOLDER);
+    const file = join(folder, 'scan.pdf');
     const [executable, ...first] = command;
     const run = runNaps2(ports, [executable, ...first, ...argumentsFor(options, platform, file)]);
     runs.add(run);
@@ -46,7 +40,7 @@ export function documentScanner(ports: ScannerPorts) {
       // One that was given up may still write its file while it ends.
       void run.ended.then(() => {
         runs.delete(run);
-        return rm(file, { force: true }).catch(() => {});
+        takeRunFolderAway(folder);
       });
     }
   }
@@ -66,14 +60,6 @@ export function documentScanner(ports: ScannerPorts) {
     endAll() {
       for (const { end } of runs) end();
     },
-
-    /** Removes what an earlier run left. */
-    sweep: () =>
-      removeOld(temporaryFolder, {
-        name: SCAN_FILE,
-        olderThanMs: SCAN_LIMIT_MS + ENDING_MS,
-        nowMs: clock.now(),
-      }),
   });
 }
 

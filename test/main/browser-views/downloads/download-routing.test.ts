@@ -1,15 +1,4 @@
-import {
-  chownSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  rmSync,
-  statSync,
-  truncateSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
-import { uptime } from 'node:os';
+import { existsSync, readdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, it } from 'vitest';
 import { createDownloadRouting } from '../../../../src/main/browser-views/downloads/download-routing.ts';
@@ -18,15 +7,15 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import { fieldsOf } from '../../../../src/shared/strict-read.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
+import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 const MIB = 1024 * 1024;
-const SHARED = 'vimra-local-download-staging';
-const OWN = `${SHARED}-${process.getuid?.()}`;
-const NO_PAGE = { deliver: () => false, onBeforeMainWindowRebuild: () => () => {} };
+const STAGING = 'vimra-local-download-staging';
 
 /** Downloads of an embedded page, and the workspace's page that gets them once it `opens`. */
 async function routing() {
-  const { desktop, host, folder } = await testDesktop();
+  const { desktop, host } = await testDesktop();
+  const temporary = await temporaryFolder();
   const clock = manualClock();
   const { page } = desktop.windows.create({ width: 800, height: 600 });
   await page.load('https://workspace.test/');
@@ -48,7 +37,7 @@ async function routing() {
       },
       onBeforeMainWindowRebuild: rebuilds.add,
     },
-    temporaryFolder: folder,
+    temporaryFolder: temporary,
     clock,
     log: line => log.push(line),
   });
@@ -58,13 +47,12 @@ async function routing() {
   let lastDownload = 0;
 
   return {
-    ...{ desktop, host, clock, page, log },
+    ...{ desktop, host, clock, page, log, temporary },
     /** With the one that the page heard of last. */
     goOn() {
       const [last] = host.sentTo(page).at(-1)?.values ?? [];
       return routed.goOn(String(fieldsOf(last).id)) !== null;
     },
-    staging: join(folder, OWN),
     begin(name: string) {
       lastDownload += 1;
       const download = lastDownload;
@@ -108,9 +96,8 @@ async function routing() {
 }
 
 it('hands a file over in slices, with its end last, and removes it', async () => {
-  const { begin, heard, host, page, clock, staging } = await routing();
+  const { begin, heard, host, page, clock } = await routing();
   const { path, progress, end } = begin('../CON.txt');
-  expect([statSync(staging).mode & 0o777, path.startsWith(staging)]).toEqual([0o700, true]);
   progress(1, 2.5 * MIB);
   progress(2, 2.5 * MIB);
   await clock.advance(100);
@@ -225,62 +212,27 @@ it('calls a download interrupted when its file is gone', async () => {
 });
 
 it('tells the person of a file for which there is no place', async () => {
-  const { begin, heard, staging } = await routing();
-  rmSync(staging, { recursive: true });
-  writeFileSync(staging, '');
+  const { begin, heard, temporary } = await routing();
+  rmSync(temporary, { recursive: true });
   expect(begin('a.txt').path).toBe('');
   expect(heard()).toEqual([['complete', 'interrupted']]);
 });
 
 it('leaves alone what was refused before', async () => {
-  const { begin, refuse, heard, staging } = await routing();
+  const { begin, refuse, heard, temporary } = await routing();
   refuse();
   begin('a.txt').end('cancelled');
-  const [run = ''] = readdirSync(staging);
-  expect([heard(), readdirSync(join(staging, run))]).toEqual([[], []]);
+  expect([heard(), readdirSync(temporary)]).toEqual([[], []]);
 });
 
-it('clears what a crash has left, an older version too, and what runs keeps its files', async () => {
-  const { desktop, folder } = await testDesktop();
-  const another = String(process.ppid);
-  const runs = [SHARED, OWN].flatMap(name =>
-    // No process has the first number.
-    ['99999999', another].map(run => join(folder, name, run)),
-  );
-  for (const run of runs) {
-    mkdirSync(run, { recursive: true });
-    writeFileSync(join(run, 'download-1'), 'text');
-    // The person has set the clock since.
-    utimesSync(run, 0, 0);
+it('finds a place though a neighbour has taken every name that can be known', async () => {
+  const { begin, temporary } = await routing();
+  for (const name of [STAGING, `${STAGING}-${process.getuid?.()}`]) {
+    writeFileSync(join(temporary, name), '');
   }
-  // Another process has had its number since the computer was started anew.
-  const earlier = join(folder, OWN, `${another}-${Math.ceil(uptime()) + 1000}`);
-  mkdirSync(earlier);
-  createDownloadRouting({
-    sessions: desktop.sessions,
-    workspacePage: NO_PAGE,
-    temporaryFolder: folder,
-  });
-  expect([earlier, ...runs].filter(existsSync)).toEqual(runs.filter(run => run.endsWith(another)));
+  const { path } = begin('a.txt');
+  expect(statSync(dirname(path)).mode & 0o777).toBe(0o700);
+  // The system clears away what nobody has used for long.
+  rmSync(dirname(path), { recursive: true });
+  expect(existsSync(dirname(begin('b.txt').path))).toBe(true);
 });
-
-it.runIf(process.getuid?.() === 0)(
-  'keeps apart from the other people of the computer',
-  async () => {
-    const { desktop, folder } = await testDesktop();
-    const left = join(folder, SHARED, '99999999');
-    mkdirSync(left, { recursive: true });
-    chownSync(dirname(left), 12345, 12345);
-    const routed = () =>
-      createDownloadRouting({
-        sessions: desktop.sessions,
-        workspacePage: NO_PAGE,
-        temporaryFolder: folder,
-      }).ensureDownloadRoutingForPartition('persist:browser');
-    routed();
-    expect([existsSync(left), readdirSync(join(folder, OWN)).length]).toEqual([true, 1]);
-    // Nor does it take what they made under its own name.
-    chownSync(join(folder, OWN), 12345, 12345);
-    expect(routed).toThrow('somebody else');
-  },
-);

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { chmod, mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { registerScannerIpc } from '../../../../src/main/files/scanning/scan-calls.ts';
@@ -16,7 +16,6 @@ const PAPER = {
   colorMode: 'Grayscale',
   source: 'Flatbed',
 };
-const LEFT = 'kelvora-scan-00000000-0000-4000-8000-000000000000.pdf';
 
 /** The scanning program played for development, or one that does what the script says. */
 async function scanning({ script = '', platform = 'win32' as NodeJS.Platform } = {}) {
@@ -30,8 +29,6 @@ async function scanning({ script = '', platform = 'win32' as NodeJS.Platform } =
     await chmod(file, 0o755);
   }
   const temporary = await temporaryFolder();
-  await writeFile(join(temporary, LEFT), 'left');
-  await utimes(join(temporary, LEFT), 0, 0);
   vi.stubEnv('TMPDIR', temporary);
   const told = vi.spyOn(console, 'error').mockImplementation(() => {});
   onTestFinished(() => {
@@ -59,7 +56,6 @@ it('lists the scanners of every kind, and brings what one of them scans', async 
   expect(pdf.byteLength).toBe(byteLength);
   const text = execFileSync('pdftotext', ['-', '-'], { input: pdf, encoding: 'utf8' });
   expect(text).toContain('letter, 300 dpi, gray, duplex');
-  // Neither this scan's file stays nor one that a run left long ago.
   await expect.poll(() => readdir(temporary)).toEqual([]);
 });
 
@@ -105,7 +101,7 @@ it('gives up a scan that takes too long, and forces the program that goes on to 
   const script = `trap '' TERM; echo late > "$2"; while [ -e "$0" ]; do sleep 0.1; done`;
   const { scan, clock, temporary } = await scanning({ script });
   const late = scan();
-  const files = async () => (await readdir(temporary)).filter(name => name !== LEFT);
+  const files = () => readdir(temporary);
   await expect.poll(files).toHaveLength(1);
   await clock.advance(300_000);
   expect(await late).toMatchObject({ error: 'SCAN_TIMEOUT' });
