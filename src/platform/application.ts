@@ -67,8 +67,8 @@ export interface Application extends Heard<ApplicationEvents> {
   /** Keeps the program from getting ready until the work has ended, well or not. */
   holdReady(work: Promise<unknown>): void;
 
-  /** One program for each `userData` folder: false when another one runs, which is told. */
-  requestLock(log?: Log): boolean;
+  /** One program for each `userData` folder; `unheard`: whoever holds it cannot be told of this start. */
+  requestLock(log?: Log): Promise<'taken' | 'told' | 'unheard'>;
   hasLock(): boolean;
 
   /**
@@ -270,11 +270,13 @@ export function createApplication({
       holdReady(work: Promise<unknown>) {
         holds.push(work);
       },
-      requestLock(log?: Log) {
+      async requestLock(log: Log = () => {}) {
         const tell = (started: readonly string[]) => events.tell('second-start', started);
-        lock ??= takeInstanceLock(folder('userData'), args, tell, { log });
-        if (lock !== null) host.prepare();
-        return lock !== null;
+        const taken = lock ?? (await takeInstanceLock(folder('userData'), args, tell, { log }));
+        if (typeof taken === 'string') return taken;
+        lock = taken;
+        host.prepare();
+        return 'taken';
       },
       hasLock: () => lock !== null,
       quit,

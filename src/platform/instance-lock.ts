@@ -1,44 +1,55 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { type Log, safely } from '../shared/guarded.ts';
 import { takeLockFile } from '../shared/lock-file.ts';
 import { listOf, text } from '../shared/strict-read.ts';
-import { every, systemClock } from '../shared/timers.ts';
+import { type Clock, every, systemClock, wait } from '../shared/timers.ts';
 import { watchFolder } from '../shared/watch-folder.ts';
 
 export interface InstanceLock {
   release(): void;
 }
 
-export interface InstanceLockPorts {
-  readonly log?: Log | undefined;
-  readonly watch?: typeof watchFolder;
+interface HearingPorts {
+  readonly log: Log;
+  readonly clock: Clock;
+  readonly watch: typeof watchFolder;
 }
 
+export type InstanceLockPorts = Partial<HearingPorts>;
+
 const LOOK_EVERY_MS = 1000;
+const RETRY_MS = 50;
+/** A program at work takes a message at once, and one that looks by itself within a second. */
+const TAKEN_WITHIN_MS = 5000;
 const ARGUMENTS = listOf(text(1 << 16, { least: 0 }), 1000);
 
 /**
- * One program for each profile folder. Null: another program holds it, and has been told what this one was
- * started with.
+ * One program for each profile folder. `told`: another one holds it, and has heard what this one was
+ * started with. `unheard`: whoever holds it takes no message.
  */
-export function takeInstanceLock(
+export async function takeInstanceLock(
   folder: string,
   args: readonly string[],
   onSecondStart: (args: readonly string[]) => void,
-  { log = () => {}, watch = watchFolder }: InstanceLockPorts = {},
-): InstanceLock | null {
+  { log = () => {}, clock = systemClock, watch = watchFolder }: InstanceLockPorts = {},
+): Promise<InstanceLock | 'told' | 'unheard'> {
   const messages = join(folder, 'second-starts');
   mkdirSync(messages, { recursive: true, mode: 0o700 });
-  const unlock = takeLockFile(join(folder, 'instance.lock'));
-  if (unlock === null) {
-    leaveMessage(messages, args);
-    return null;
-  }
-  const clear = () => readMessages(messages);
-  clear();
-  const stopHearing = hearChanges(messages, { log, watch }, () => {
+  const take = () => takeLockFile(join(folder, 'instance.lock'));
+  const unlock = take() ?? (await tellHolder(leaveMessage(messages, args), take, clock));
+  if (typeof unlock === 'string') return unlock;
+  readMessages(messages);
+  const stopHearing = hearChanges(messages, { log, clock, watch }, () => {
     for (const message of readMessages(messages)) onSecondStart(message);
   });
   return Object.freeze({
@@ -49,17 +60,33 @@ export function takeInstanceLock(
   });
 }
 
+/** The holder may also end meanwhile: then the lock is this program's. */
+async function tellHolder(
+  message: string,
+  take: () => (() => void) | null,
+  clock: Clock,
+): Promise<(() => void) | 'told' | 'unheard'> {
+  const leftAt = clock.elapsed();
+  while (clock.elapsed() - leftAt < TAKEN_WITHIN_MS) {
+    await wait(clock, RETRY_MS);
+    if (!existsSync(message)) return 'told';
+    const unlock = take();
+    if (unlock !== null) return unlock;
+  }
+  return 'unheard';
+}
+
 /** Looks by itself where the system tells of no change, as when all its watchers are taken. */
 function hearChanges(
   folder: string,
-  { log, watch }: { readonly log: Log; readonly watch: typeof watchFolder },
+  { log, clock, watch }: HearingPorts,
   look: () => void,
 ): () => void {
   let stop = () => {};
   const lookOften = () => {
     stop();
     log('the system watches no folder for Kelvora: second starts are looked for every second');
-    stop = every(systemClock, LOOK_EVERY_MS, look);
+    stop = every(clock, LOOK_EVERY_MS, look);
   };
   try {
     const watcher = watch(folder, look, lookOften);
@@ -71,10 +98,12 @@ function hearChanges(
 }
 
 /** Under its name only once it is whole, since the holder reads at once. */
-function leaveMessage(folder: string, args: readonly string[]) {
+function leaveMessage(folder: string, args: readonly string[]): string {
   const file = join(folder, randomUUID());
   writeFileSync(file, JSON.stringify(args), { mode: 0o600 });
-  renameSync(file, `${file}.json`);
+  const message = `${file}.json`;
+  renameSync(file, message);
+  return message;
 }
 
 function readMessages(folder: string): readonly (readonly string[])[] {

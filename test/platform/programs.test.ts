@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { type InstanceLockPorts, takeInstanceLock } from '../../src/platform/instance-lock.ts';
 import { programs } from '../../src/platform/programs.ts';
+import { takeLockFile } from '../../src/shared/lock-file.ts';
+import { manualClock } from '../support/manual-clock.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 
 async function script(text: string) {
@@ -81,19 +83,40 @@ test.each<[string, InstanceLockPorts]>([
   ['', {}],
   [', though the system has no watcher left', { watch: noWatcher }],
 ])('one program holds a profile; another start is refused and told%s', async (_, ports) => {
-  const profile = await temporaryFolder();
-  const told: (readonly string[])[] = [];
-  const take = (args: readonly string[]) =>
-    takeInstanceLock(profile, args, started => told.push(started), ports);
-  const lock = take([]);
-  expect(lock).not.toBeNull();
-  expect(take(['--open', 'ב'])).toBeNull();
-  await expect.poll(() => told).toEqual([['--open', 'ב']]);
-  lock?.release();
-  const next = take([]);
-  expect(next).not.toBeNull();
-  next?.release();
+  const { take, told } = await profile(ports);
+  const lock = await take();
+  expect(await take('--open', 'ב')).toBe('told');
+  expect(told).toEqual([['--open', 'ב']]);
+  if (typeof lock === 'object') lock.release();
+  expect(await take()).toBeTypeOf('object');
 });
+
+test('a start waits for whoever holds the profile, but not for ever', async () => {
+  const clock = manualClock();
+  const { folder, take } = await profile({ clock });
+  const letGo = takeLockFile(join(folder, 'instance.lock'));
+  const silent = take();
+  await clock.advance(5000);
+  expect(await silent).toBe('unheard');
+  const next = take();
+  await clock.advance(1000);
+  letGo?.();
+  await clock.advance(1000);
+  expect(await next).toBeTypeOf('object');
+});
+
+async function profile(ports: InstanceLockPorts) {
+  const folder = await temporaryFolder();
+  const told: (readonly string[])[] = [];
+  return {
+    ...{ folder, told },
+    async take(...args: string[]) {
+      const lock = await takeInstanceLock(folder, args, started => told.push(started), ports);
+      if (typeof lock === 'object') onTestFinished(lock.release);
+      return lock;
+    },
+  };
+}
 
 test('the words of a program at work come whole, though a letter comes in two pieces', async () => {
   const write = (hex: string) => `process.stdout.write(Buffer.from('${hex}', 'hex'))`;

@@ -37,7 +37,7 @@ export async function beginProgram({ clock, updates, before }: BeginOptions = {}
   const { channels, answered } = watched(bare.channels);
   const desktop = { ...bare, channels };
   desktop.application.on('all-windows-closed', () => {});
-  desktop.application.requestLock();
+  await desktop.application.requestLock();
   host.fire('presence.input', { idleSeconds: 0 });
   const log: string[] = [];
   const signals = new Map<string, () => void>();

@@ -66,7 +66,7 @@ export async function openProgram({
   const desktop = { ...made, application: app };
   for (const name of ['userData', 'sessionData'] as const) app.setFolder(name, folder);
   app.on('all-windows-closed', () => {});
-  app.requestLock();
+  await app.requestLock();
   prepare?.(desktop);
   const preparing = prepareLocalShellBeforeReady({ app });
   app.holdReady(preparing);

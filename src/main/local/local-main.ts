@@ -78,11 +78,19 @@ async function start(): Promise<void> {
     const ending = endingPorts(profile.userData);
     const waited = endingWaitLine(waitForClosingProcess(ending));
     if (waited !== null) log(waited);
-    if (!app.requestLock(log)) {
+    const lock = await app.requestLock(log);
+    if (lock === 'told') {
       log(
         'start: Kelvora is already open on this profile: it was told, and this start ends: LOCAL_START_ALREADY_OPEN',
       );
       app.exit(0);
+      return;
+    }
+    if (lock === 'unheard') {
+      log(
+        'start: Kelvora is already open on this profile, but takes no message: LOCAL_SECOND_COPY',
+      );
+      await endWithoutStop(await askAfterFailedStart(recorded, 'LOCAL_SECOND_COPY'));
       return;
     }
     clearEndingMark(ending);
@@ -124,7 +132,7 @@ async function open(
 
 async function askAfterFailedStart(
   shown: Desktop,
-  code: LocalApplicationCode,
+  code: LocalApplicationCode | 'LOCAL_SECOND_COPY',
 ): Promise<StartFailureChoice> {
   try {
     await app.whenReady();

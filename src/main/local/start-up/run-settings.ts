@@ -1,6 +1,7 @@
-import { readFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync } from 'node:fs';
 import type { Application } from '../../../platform/application.ts';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
+import { safely } from '../../../shared/guarded.ts';
 import { LOCAL_APPLICATION_IDENTITY } from '../../../shared/identity.ts';
 import { LOOPBACK_HTTP_BUILT_IN } from '../../../shared/service-origin.ts';
 import {
@@ -29,6 +30,7 @@ export function settleRun(app: Application): {
   const config = configurationOf(app);
   const usable = config instanceof LocalApplicationError ? null : config;
   const profile = usable?.profile ?? localApplicationProfile(computerPlaces(app));
+  safely(() => keepApart(profile.userData), undefined);
   const { internalName } = LOCAL_APPLICATION_IDENTITY;
   app.setName(usable?.development ? `${internalName} Dev` : internalName);
   app.setFolder('userData', profile.userData);
@@ -38,6 +40,12 @@ export function settleRun(app: Application): {
   const { KELVORA_WEB_KEY: key } = process.env;
   if (usable?.development && key) app.switches.append('ignore-certificate-errors-spki-list', key);
   return Object.freeze({ config, profile });
+}
+
+/** Whoever can read a file there can lock it too, and so keep the person out. */
+function keepApart(profile: string) {
+  mkdirSync(profile, { recursive: true, mode: 0o700 });
+  chmodSync(profile, 0o700);
 }
 
 function configurationOf(app: Application): LocalConfiguration | LocalApplicationError {
