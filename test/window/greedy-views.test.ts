@@ -58,6 +58,16 @@ test('of an endless tip no more is shown than a person reads', async () => {
   await expect.poll(() => windowSizes().length).toBe(1);
 });
 
+test('a list opens no wider than the screen, however long its lines are', async () => {
+  await greedy.run(`document.body.innerHTML = '<select style="width: 100%; font-size: 300px"><option>' +
+    'w'.repeat(1e5)`);
+  await pointing(() => windowSizes().length, 'click', 1, 'sleep', 1).toBe(2);
+  const [screen] = xdotool('getdisplaygeometry').split(' ').map(Number);
+  for (const [width] of windowSizes()) expect(width).toBeLessThanOrEqual(screen ?? 0);
+  xdotool('key', 'Escape');
+  await expect.poll(() => windowSizes().length).toBe(1);
+});
+
 test('a page with an endless tip holds up nothing at every move of the pointer', async () => {
   await greedy.run(`document.body.title = 'word '.repeat(8e5)`);
   await pointing(() => greedy.value('document.body.title.length')).toBeLessThan(2000);

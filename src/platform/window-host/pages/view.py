@@ -118,6 +118,9 @@ class View(QtWebEngineWidgets.QWebEngineView):
         part.installEventFilter(self.pdf_reading)
         if self.keys is not None:
             part.installEventFilter(self.keys)
+        if part.isWindow():
+            # The engine would make one for a list as wide as its longest line, and end for want of memory.
+            part.setMaximumSize(self.screen().size())
         if isinstance(part, QtWidgets.QDialog):
             # For a colour or a file: a page could ask for any number at once.
             is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
