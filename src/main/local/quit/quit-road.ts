@@ -53,7 +53,7 @@ export interface QuitRoad {
 export interface RunningProgram {
   readonly application: Pick<
     LocalApplication,
-    'pageGate' | 'removalSettled' | 'removalUnderWay' | 'shutdown' | 'killAllNow'
+    'onState' | 'pageGate' | 'removalSettled' | 'removalUnderWay' | 'shutdown' | 'killAllNow'
   >;
   readonly windows: QuittingWindows;
   readonly stores: Pick<SettingsStores, 'written'>;
@@ -91,7 +91,7 @@ export interface QuitRoadOptions {
 const END_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
 type EndSignal = (typeof END_SIGNALS)[number];
 
-/** One that loses its windows sooner may lose them at every start. */
+/** One that loses its windows sooner, with nobody there, may lose them at every start. */
 const LEAST_RUN_BEFORE_REOPENING_MS = 60_000;
 
 /** From the wish to quit to the last log line; nothing else ends the program. */
@@ -104,6 +104,8 @@ export function createQuitRoad(
   const tail = createQuitTail();
   const begunAt = clock.elapsed();
   let running: (RunningProgram & { readonly lifecycle: LifecycleBinding }) | null = null;
+  /** Somebody was there in this run, and had the workspace open. */
+  let wasOpened = false;
   let bringToFront = () => {};
   /** Only at a quit that the person asked for, and that lasts: else the next start installs it. */
   let mayUpdate = true;
@@ -211,8 +213,7 @@ export function createQuitRoad(
     if (isLeaving) return;
     // The person saw everything vanish, and has asked for nothing of the kind.
     mayUpdate = false;
-    // Where a lock was to take them away, somebody had opened the workspace by hand.
-    if (running && (hasLasted || reason === 'overdue')) reopenAfterEnd();
+    if (running && (hasLasted || wasOpened)) reopenAfterEnd();
   });
   app.on('second-start', secondStarts.secondStart);
   app.on('recalled', secondStarts.secondStart);
@@ -267,6 +268,9 @@ export function createQuitRoad(
       // Heard after whoever may hold a quit: a page that asks something stays on the screen.
       app.on('before-quit', ({ defaultPrevented }) => {
         if (!defaultPrevented) void shown.leaveWorkspace();
+      });
+      application.onState(({ access }) => {
+        wasOpened ||= access?.state === 'unlocked';
       });
       running = { ...program, lifecycle };
     },

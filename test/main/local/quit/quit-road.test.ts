@@ -1,12 +1,16 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
+import type { LocalAccessState } from '../../../../src/main/local/access/access-states.ts';
+import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
 import {
   ENDING_MARK_FILE,
   endingPorts,
 } from '../../../../src/main/local/quit/local-ending-mark.ts';
 import { createQuitRoad } from '../../../../src/main/local/quit/quit-road.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
+import { accessSnapshot, applicationState } from '../../../support/application-state.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 
 /** The program runs with one window, which closes only once the quit road has released it. */
@@ -37,9 +41,11 @@ async function running({ removing = false, holdsQuit = false } = {}) {
   const shutdown = vi.fn(async () => {});
   const dispose = vi.fn();
   const updates = { quitStarting: vi.fn(), quitCalledOff: vi.fn(), atQuit: vi.fn(async () => {}) };
+  const states = listenerList<[ApplicationState]>();
   road.bind({
     updates,
     application: {
+      onState: states.add,
       pageGate: () => ({ unlockedEpoch: () => 1, onLockStarted: () => () => {} }),
       removalSettled: async () => {},
       removalUnderWay: () => removing,
@@ -60,6 +66,8 @@ async function running({ removing = false, holdsQuit = false } = {}) {
   return {
     ...{ desktop, host, log, road, window, signals, exits, isMarked },
     ...{ leaveWorkspace, shutdown, dispose, relaunch, updates },
+    isIn: (state: LocalAccessState) =>
+      states.tell(applicationState({ access: accessSnapshot({ state }) })),
     lastsFor(ms: number) {
       elapsed = ms;
     },
@@ -69,21 +77,23 @@ async function running({ removing = false, holdsQuit = false } = {}) {
 it.each([
   { why: 'it had run for long', lasted: 60_000, opensAgain: true },
   { why: 'it had only begun', lasted: 59_000, opensAgain: false },
-  { why: 'a lock had to end them', lasted: 1000, lost: 'overdue', opensAgain: true },
+  { why: 'somebody had opened the workspace', lasted: 1000, wasOpened: true, opensAgain: true },
   { why: 'the person was quitting', lasted: 60_000, ends: 'quit', opensAgain: false },
   { why: 'a signal was ending it', lasted: 60_000, ends: 'SIGTERM', opensAgain: false },
   { why: 'the session was ending', lasted: 60_000, ends: 'shutdown', opensAgain: false },
   { why: 'it removes the workspace', lasted: 60_000, removing: true, opensAgain: false },
 ] as const)('opens again after its windows were lost: $opensAgain, as $why', async given => {
-  const { lasted, ends, lost = 'ended', removing = false, opensAgain } = given;
-  const { desktop, host, signals, relaunch, exits, lastsFor, updates } = await running({
+  const { lasted, ends, wasOpened = false, removing = false, opensAgain } = given;
+  const { desktop, host, signals, relaunch, exits, isIn, lastsFor, updates } = await running({
     removing,
   });
   lastsFor(lasted);
+  if (wasOpened) isIn('unlocked');
+  isIn('locked');
   if (ends === 'quit') desktop.application.quit();
   if (ends === 'SIGTERM') signals.get(ends)?.();
   if (ends === 'shutdown') host.fire('presence.power', { what: ends });
-  host.lose(lost);
+  host.lose('ended');
   await expect.poll(() => exits).not.toHaveLength(0);
   expect(relaunch).toHaveBeenCalledTimes(opensAgain ? 1 : 0);
   expect(updates.atQuit).toHaveBeenCalledTimes(ends === 'quit' ? 1 : 0);
