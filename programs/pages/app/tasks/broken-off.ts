@@ -65,6 +65,6 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
 function missingOf({ kind, names, begunAt }: ListedTask, files: KeptFiles): readonly string[] {
   if (kind === 'copy' || kind === 'recording') return names;
   const since = files.all()?.filter(({ keptAt }) => keptAt >= begunAt) ?? [];
-  const coming = files.tasks.names();
-  return names.filter(name => !coming.includes(name) && !since.some(file => file.name === name));
+  const here = new Set([...files.tasks.names(), ...since.map(({ name }) => name)]);
+  return names.filter(name => !here.has(name));
 }
