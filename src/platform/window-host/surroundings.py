@@ -1,21 +1,12 @@
 """What Qt and its engine find around them: set before they are loaded."""
 
-import contextlib
 import locale
 import os
 import sys
 
-# The engine would report its graphics at every start, and warn where the computer has no driver for them.
+# The engine would report its graphics at every start, and warn where the computer has no driver for them;
+# Qt would say which folder it takes where the system names none for the session.
 os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false;default.warning=false")
-if hasattr(os, "getuid") and not os.environ.get("XDG_RUNTIME_DIR"):
-    # Where the system names no such folder, Qt would take one like this and say so at every start.
-    runtime = f"/tmp/runtime-{os.getuid()}"
-    with contextlib.suppress(OSError):
-        if not os.path.lexists(runtime):
-            os.mkdir(runtime, 0o700)
-        # In one that somebody else made, their programs would pass for the desktop's own.
-        if os.lstat(runtime).st_uid == os.getuid():
-            os.environ["XDG_RUNTIME_DIR"] = runtime
 if sys.platform == "linux" and not os.path.exists("/dev/dri"):
     # Without a graphics card OpenGL is only imitated, and every picture takes much longer.
     os.environ.setdefault("QT_QUICK_BACKEND", "software")
