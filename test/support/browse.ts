@@ -1,6 +1,8 @@
 import { request } from 'node:http';
 
 export interface Visit {
+  /** Which of this computer's own addresses the browser asks. */
+  readonly at?: string;
   readonly method?: string;
   readonly headers?: Readonly<Record<string, string>>;
   /** What a form of the page sends. */
@@ -14,13 +16,16 @@ export interface Visited {
 }
 
 /** Opens an address as a person's browser does: unlike `fetch`, without a script's marks. */
-export function browse(address: string, { method, headers, form }: Visit = {}): Promise<Visited> {
+export function browse(
+  address: string,
+  { at = '127.0.0.1', method, headers, form }: Visit = {},
+): Promise<Visited> {
   const { origin, host, port } = new URL(address);
   return new Promise((resolve, reject) => {
     const path = address.slice(origin.length) || '/';
     const visit = request(
       {
-        host: '127.0.0.1',
+        host: at,
         port,
         method: form ? 'POST' : method,
         path,

@@ -1,6 +1,12 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
+import {
+  type AddressInfo,
+  createServer as createListener,
+  type Server,
+  type Socket,
+} from 'node:net';
+import { codeOf } from '../../../../shared/coded-error.ts';
 import { LOOPBACK_ADDRESS } from '../../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import type { ReturnPageKind } from '../../../../shared/texts/return-page-texts.ts';
@@ -53,8 +59,9 @@ export async function openLoopbackReturn(
     socket.destroy();
   });
   server.on('error', () => end('failed'));
-  server.listen({ host: LOOPBACK_ADDRESS, port: 0, exclusive: true });
-  await once(server, 'listening');
+  const beside = createListener(caller => void server.emit('connection', caller));
+  beside.on('error', () => {});
+  await listenAtBoth(server, beside);
   const { address, port } = server.address() as AddressInfo;
   if (address !== LOOPBACK_ADDRESS) {
     await shutDown();
@@ -116,11 +123,13 @@ export async function openLoopbackReturn(
     }
     phase = 'expired';
     server.unref();
+    beside.unref();
     clock.after(expiredPageMs, shutDown);
   }
 
   function shutDown(): Promise<void> {
     closed ??= new Promise(resolve => {
+      beside.close();
       server.close(() => resolve());
       server.closeAllConnections();
     });
@@ -140,6 +149,7 @@ export async function openLoopbackReturn(
 }
 
 const MAX_CONNECTIONS = 16;
+const PORT_TRIES = 20;
 const LIMITS = {
   headersTimeout: 10_000,
   requestTimeout: 15_000,
@@ -149,6 +159,27 @@ const LIMITS = {
   // Judged here, so that the browser gets a page.
   requireHostHeader: false,
 };
+
+/**
+ * At one port of both addresses that are this computer's own: a browser looks for `localhost` at the
+ * newer one first, where somebody else could wait for the code.
+ */
+async function listenAtBoth(server: Server, beside: Server, tries = PORT_TRIES): Promise<void> {
+  server.listen({ host: LOOPBACK_ADDRESS, port: 0, exclusive: true });
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  try {
+    beside.listen({ host: '::1', port, exclusive: true });
+    await once(beside, 'listening');
+  } catch (error) {
+    // A computer without the newer addresses has nobody there either.
+    if (codeOf(error, '') !== 'EADDRINUSE') return;
+    server.close();
+    if (tries === 1) throw error;
+    await once(server, 'close');
+    await listenAtBoth(server, beside, tries - 1);
+  }
+}
 
 /** Bytes of a request's head: beside a longer target, the headers need their room. */
 function headLimit(maxTargetChars: number): number | undefined {

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
-import { connect } from 'node:net';
+import { connect, createServer } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import {
   type LoopbackReturn,
@@ -54,6 +55,18 @@ test('a return with a code is accepted once, answered with its page, and brings 
   await expect.poll(() => accepted).toHaveBeenCalledOnce();
   await expect(visit(handle, right)).rejects.toThrow();
 });
+
+const addresses = Object.values(networkInterfaces()).flatMap(found => found ?? []);
+test.runIf(addresses.some(({ address }) => address === '::1'))(
+  'it is heard where a browser looks first, and by nobody else',
+  async () => {
+    const handle = await open();
+    const neighbour = createServer().listen({ host: '::1', port: handle.port });
+    await expect(once(neighbour, 'listening')).rejects.toThrow('EADDRINUSE');
+    expect(await visit(handle, right, { at: '::1' })).toMatchObject({ status: 200 });
+    expect(await handle.outcome).toEqual({ kind: 'code', code: 'abc' });
+  },
+);
 
 describe('what is not the browser’s own return is refused and changes nothing', () => {
   const members = (count: number) => Array.from({ length: count }, (_, at) => `&m${at}=1`).join('');
