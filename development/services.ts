@@ -8,6 +8,8 @@ import { openPeopleBook } from './sign-in-directories/people-book.ts';
 import { openSignInDirectory } from './sign-in-directories/sign-in-directory.ts';
 import { openPlayedWeb, type PlayedWeb } from './web/played-web.ts';
 
+export { takeLockFile } from '../src/shared/lock-file.ts';
+
 /** All that the program speaks with outside, played on this computer. */
 export interface DevelopmentServices {
   /** Where a development run finds the service and the maker's directory. */

@@ -92,14 +92,26 @@ export async function developmentArguments(
   return [configOption(profile)];
 }
 
+/** Null: another run of this profile has them. Their port can't tell, which anybody here may take. */
 async function openServices(profile) {
-  const { openDevelopmentServices } = await import(SERVICES);
+  const { openDevelopmentServices, takeLockFile } = await import(SERVICES);
   const folder = join(profile, 'development-services');
-  mkdirSync(folder, { recursive: true });
-  return openDevelopmentServices({ port: portOf(profile), folder }).catch(error => {
-    if (error.code === 'EADDRINUSE') return null;
-    throw error;
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const letGo = takeLockFile(join(folder, 'lock'));
+  if (letGo === null) return null;
+  const port = portOf(profile);
+  const services = await openDevelopmentServices({ port, folder }).catch(error => {
+    if (error.code !== 'EADDRINUSE') throw error;
+    console.error(`Another program holds port ${port}, which the account service needs.`);
+    process.exit(1);
   });
+  return {
+    ...services,
+    async close() {
+      await services.close();
+      letGo();
+    },
+  };
 }
 
 const configFile = profile => join(profile, 'development.json');
