@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { closeSync, openSync } from 'node:fs';
 import { join } from 'node:path';
 import { ROOT } from './run.mjs';
 
@@ -10,8 +11,12 @@ import { ROOT } from './run.mjs';
 export async function takeTurn() {
   // Other systems lack the program for it.
   if (process.platform !== 'linux') return () => {};
-  const lock = [join(ROOT, 'package.json'), 'sh', '-c', 'echo; exec cat'];
-  const holder = spawn('flock', lock, { stdio: ['pipe', 'pipe', 'inherit'] });
+  const lock = join(ROOT, '.turn');
+  // Whoever else could read it could hold it too.
+  closeSync(openSync(lock, 'a', 0o600));
+  const holder = spawn('flock', [lock, 'sh', '-c', 'echo; exec cat'], {
+    stdio: ['pipe', 'pipe', 'inherit'],
+  });
   await once(holder.stdout, 'data');
   return () => holder.stdin.end();
 }
