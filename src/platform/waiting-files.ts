@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+import { constants } from 'node:fs';
 import { copyFile, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
@@ -16,7 +18,7 @@ export interface WaitingFile {
 const FOLDER = 'kelvora-download';
 /** Names what is being copied onto another disk. */
 const BESIDE = 'beside';
-const COPY = /^\.kelvora-[A-Za-z0-9]{6}\.download$/;
+const COPY = /^\.kelvora-[A-Za-z0-9-]{6,36}\.download$/;
 
 export function openWaitingFile(): WaitingFile {
   const folder = makeRunFolder(tmpdir(), FOLDER);
@@ -35,10 +37,11 @@ export function openWaitingFile(): WaitingFile {
   });
 
   async function copyTo(chosen: string) {
-    const copy = join(dirname(chosen), `.kelvora-${folder.slice(-6)}.download`);
+    // Others may write there too: under a name that they know, a link would lead it into another file.
+    const copy = join(dirname(chosen), `.kelvora-${randomUUID()}.download`);
     await writeFile(join(folder, BESIDE), copy);
     try {
-      await copyFile(path, copy);
+      await copyFile(path, copy, constants.COPYFILE_EXCL);
       await rename(copy, chosen);
     } finally {
       await rm(copy, { force: true });

@@ -1,9 +1,21 @@
 import { spawnSync } from 'node:child_process';
-import { chownSync, existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  chownSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Download } from '../../src/platform/sessions.ts';
-import { clearAbandonedFiles } from '../../src/platform/waiting-files.ts';
+import { clearAbandonedFiles, openWaitingFile } from '../../src/platform/waiting-files.ts';
 import { testDesktop } from '../support/desktop.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 
@@ -60,6 +72,24 @@ test('the file waits apart until the person has chosen its place', async () => {
   expect([readFileSync(chosen, 'utf8'), item()?.savePath()]).toEqual(['content', chosen]);
   expect(existsSync(dirname(staged))).toBe(false);
 });
+
+const disks = [tmpdir(), '/dev/shm'].map(path => statSync(path, { throwIfNoEntry: false })?.dev);
+test.runIf(new Set(disks).size === 2 && disks[1] !== undefined)(
+  'onto another disk it comes whole, and through no link that a neighbour has laid for it',
+  async () => {
+    const folder = mkdtempSync('/dev/shm/kelvora-test-');
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const file = openWaitingFile();
+    onTestFinished(file.takeAway);
+    writeFileSync(file.path, 'content');
+    const [mine, chosen] = [join(folder, 'mine'), join(folder, 'chosen')];
+    writeFileSync(mine, 'mine');
+    // All that others can see of it is the name of its folder.
+    symlinkSync(mine, join(folder, `.kelvora-${dirname(file.path).slice(-6)}.download`));
+    await file.moveTo(chosen);
+    expect([mine, chosen].map(path => readFileSync(path, 'utf8'))).toEqual(['mine', 'content']);
+  },
+);
 
 test('what a killed run left goes at the next start, and nothing else', async () => {
   const folder = await temporaryFolder();
