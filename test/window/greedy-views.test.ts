@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { processesBelow } from '../support/processes.ts';
-import { outcomeOf } from './page-acts.ts';
+import { askingWordOf, outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
 const { site, open, ask, main, views, windowSizes, xdotool } = await realViews();
@@ -90,14 +90,10 @@ test('a page that puts an endless tip under the pointer again and again is ended
 });
 
 test('a page that asks by itself gets no further than with its own alert', async () => {
-  // The page's own word stands in the address that its alert asks.
-  await greedy.run(`const { open } = XMLHttpRequest.prototype;
-    XMLHttpRequest.prototype.open = (_, url) => { window.own = url.split('/')[0]; throw 0; };
-    alert();
-    XMLHttpRequest.prototype.open = open;
-    const asked = new XMLHttpRequest();
+  const word = await askingWordOf(greedy);
+  await greedy.run(`const asked = new XMLHttpRequest();
     asked.onloadend = () => { document.title = 'heard ' + asked.status; };
-    asked.open('GET', own + '/two/' + 'word%20'.repeat(2e5));
+    asked.open('GET', '${word}/two/' + 'word%20'.repeat(2e5));
     asked.send()`);
   await expect.poll(() => greedy.title()).toBe('heard 0');
 });

@@ -35,6 +35,15 @@ export async function outcomeOf(page: Page, promise: string): Promise<unknown> {
   return value;
 }
 
+/** What stands before all that the page asks the person by an alert, as its own scripts can learn it. */
+export async function askingWordOf(page: Page): Promise<string> {
+  await page.run(`const { open } = XMLHttpRequest.prototype;
+    XMLHttpRequest.prototype.open = (_, url) => { window.word = url.split('/')[0]; throw 0; };
+    alert();
+    XMLHttpRequest.prototype.open = open`);
+  return String(await page.value('word'));
+}
+
 /** On a busy computer the window manager may give a new window no focus: a person would click it. */
 export function keyboardIn(window: Window, where = 'document.hasFocus()'): Promise<unknown> {
   const isThere = async () => (await window.page.value(where)) || window.focus();

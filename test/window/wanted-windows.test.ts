@@ -55,6 +55,16 @@ test('a wanted window becomes one that its page knows as its own, or nothing', a
 
   await onKey(page, `made = open('about:blank'); made.document.write('written');`);
   await expect.poll(() => popup?.page.value('document.body.innerText')).toBe('written');
+  // Its words are those of the site that has written it. The engine of 2022 lets no such page ask.
+  if (await page.value('!navigator.userAgent.includes("Chrome/102.")')) {
+    await popup?.page.run(`setTimeout(() => { document.title = 'heard ' + confirm('May I?'); })`);
+    const answer = () => {
+      popup?.page.focus();
+      xdotool('key', 'Return');
+      return popup?.page.title();
+    };
+    await expect.poll(answer, { interval: 1000 }).toBe('heard true');
+  }
   await page.run(`made.location = '/titles'`);
   await expect.poll(() => popup?.page.title()).toBe('First');
 });

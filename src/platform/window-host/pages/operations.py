@@ -13,7 +13,6 @@ from pages.scripts import APART, PAGE
 from pages.starter import know_starter_of
 from qt import QtCore, QtGui, QtWebEngineCore
 from questions import leaving
-from questions.alerts import let_ask
 from sessions.session import sessions
 from windows.full_screen import FullScreen
 from wire import Later, operation, tell
@@ -53,7 +52,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     if scripts:
         made.bridge.open(scripts)
     else:
-        let_ask(made)
+        made.alerts.begin()
         leaving.prepare(made)
         date_fields.prepare(made)
         page_printing.prepare(made)
@@ -76,10 +75,14 @@ def load(page, load, url, headers, resumes=None):
     if address.scheme() != "file":
         entry.session.greet()
 
+    def go():
+        entry.alerts.leave(address if address.hasFragment() else None)
+        revive(entry, address) or entry.load(request)
+
     def begin():
         entry.asked_load, entry.asked_address = load, address
         if resumes is None or not resume(entry, resumes, url):
-            entry.leaving.send(lambda: revive(entry, address) or entry.load(request))
+            entry.leaving.send(go)
 
     entry.once_free(begin)
 
@@ -109,6 +112,7 @@ def way_to(entry, to):
 
     def move():
         item = look()
+        entry.alerts.leave(item.url())
         if to == "reload" and revive(entry, item.url()):
             return
         if entry.lifecycleState() == Page.LifecycleState.Discarded:

@@ -13,6 +13,7 @@ from pages.permissions import PagePermissions
 from pages.screen_sharing import ScreenSharing
 from pages.view import View
 from qt import QtCore, QtWebEngineCore, soon
+from questions.alerts import PageAlerts
 from questions.downloads import PageDownloads
 from questions.leaving import PageLeaving
 from questions.logins import PageLogins
@@ -64,6 +65,7 @@ class Page(WebPage):
         self.clipboard = PageClipboard(self)
         self.logins = PageLogins(self)
         self.leaving = PageLeaving(self)
+        self.alerts = PageAlerts(self)
         self.downloads = PageDownloads(self)
         self.printing = PagePrinting(self)
         # What would send it elsewhere, or end it, and may not just now.

@@ -15,3 +15,4 @@ def run_in_every_document(page, text, world, frames=False):
     script.setRunsOnSubFrames(frames)
     script.setSourceCode(text)
     page.scripts().insert(script)
+    return script

@@ -4,10 +4,13 @@ every page until there is an answer: a request that is answered late holds up it
 """
 
 import json
+import math
 import secrets
+import time
 
 from addresses import host_of
 from limits.allowances import MOST_LETTERS, Allowance
+from pages.gestures import RECENT_SECONDS
 from pages.scripts import PAGE, run_in_every_document
 from pages.view import is_on_screen
 from qt import QtCore, QtWebEngineCore, QtWidgets
@@ -32,8 +35,11 @@ ASK = """{
   window.confirm = (text = '') => ask('two', text);
 }"""
 
-# By the word that each page alone knows.
-views = {}
+# Of a step inside the same document the engine may tell a moment after the page has asked there.
+TOLD_MS = 250
+
+# By the words that their documents alone know.
+alerts = {}
 
 
 def register():
@@ -45,13 +51,62 @@ def register():
     Scheme.registerScheme(scheme)
 
 
-def let_ask(page):
-    word, profile = secrets.token_hex(16), page.profile()
-    if profile.urlSchemeHandler(SCHEME) is None:
-        profile.installUrlSchemeHandler(SCHEME, Questions(profile))
-    views[word] = page.view
-    page.destroyed.connect(lambda: views.pop(word))
-    run_in_every_document(page, ASK % json.dumps(word), PAGE)
+class PageAlerts:
+    """
+    What the person leaves asks them nothing more: one alert after the other would keep it there for
+    ever. The next document does, by a word of its own, since nothing else tells the two apart in time.
+    """
+
+    def __init__(self, page):
+        self.page = page
+        self.word = self.script = None
+        self.left_at = -math.inf
+        # Where the person went, if that may lie in the same document.
+        self.place = None
+
+    def begin(self):
+        profile = self.page.profile()
+        if profile.urlSchemeHandler(SCHEME) is None:
+            profile.installUrlSchemeHandler(SCHEME, Questions(profile))
+        self.page.destroyed.connect(self.end)
+        self._renew()
+
+    def end(self):
+        for word in [word for word, known in alerts.items() if known is self]:
+            del alerts[word]
+
+    def leave(self, place):
+        """The person sends the page elsewhere."""
+        self.left_at = time.monotonic()
+        self.place = None if place == self.page.url() else place
+        if self.script is not None:
+            self.page.scripts().remove(self.script)
+            self._renew()
+
+    def _renew(self):
+        self.word = secrets.token_hex(16)
+        alerts[self.word] = self
+        self.script = run_in_every_document(self.page, ASK % json.dumps(self.word), PAGE)
+
+    def may_ask(self, word, site):
+        """Where the person sees it, one question at a time: a page could also ask without waiting."""
+        view = self.page.view
+        is_asking = any(other.isVisible() for other in view.findChildren(AbovePage))
+        is_free = is_on_screen(view) and not is_asking
+        return is_free and self._is_shown(site) and not self.is_left(word)
+
+    def _is_shown(self, site):
+        """
+        Else its words would pass for another site's or, without a name, for the program's: some have
+        their pages belong to nobody. An empty page is written by the one that has opened it.
+        """
+        return site != "" and host_of(self.page.url()) in ("", site)
+
+    def is_left(self, word):
+        if word == self.word or self.page.url() == self.place:
+            return False
+        is_recent = time.monotonic() - self.left_at < RECENT_SECONDS
+        return is_recent or self.page.own_load is not None
 
 
 class Questions(QtWebEngineCore.QWebEngineUrlSchemeHandler):
@@ -60,25 +115,23 @@ class Questions(QtWebEngineCore.QWebEngineUrlSchemeHandler):
         self.allowance = Allowance(at_once=10, a_second=2)
 
     def requestStarted(self, job):
+        word = job.requestUrl().path().partition("/")[0]
+        if word in alerts and alerts[word].is_left(word):
+            once_told = QtCore.QTimer(job, singleShot=True, interval=TOLD_MS)
+            once_told.timeout.connect(lambda: self.decide(job))
+            once_told.start()
+        else:
+            self.decide(job)
+
+    def decide(self, job):
         word, _, rest = job.requestUrl().path().partition("/")
         buttons, _, text = rest.partition("/")
-        view = views.get(word)
-        site = view and site_of(job, view)
-        if site and can_ask(view) and self.allowance.suffices(view):
+        asking, site = alerts.get(word), host_of(job.initiator())
+        view = asking and asking.page.view
+        if asking and asking.may_ask(word, site) and self.allowance.suffices(view):
             Question(view, job, site, text[:MOST_LETTERS], buttons == "two")
         else:
             job.fail(job.Error.RequestDenied)
-
-
-def site_of(job, view):
-    """Some have their pages belong to nobody. Without a name their words would pass for the program's."""
-    return host_of(job.initiator()) or host_of(view.page().url())
-
-
-def can_ask(view):
-    """Where the person sees it, one question at a time: a page could also ask without waiting."""
-    is_asking = any(other.isVisible() for other in view.findChildren(AbovePage))
-    return is_on_screen(view) and not is_asking
 
 
 def open_questions(view):
