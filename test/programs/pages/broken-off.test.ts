@@ -1,7 +1,9 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import '../../support/page-globals.ts';
 import { playedFiles } from '../../support/played-files.ts';
 
+const tell = vi.hoisted(() => vi.fn());
+vi.mock('../../../programs/pages/app/desk/notices.tsx', () => ({ tell, takeBack() {} }));
 const { followBrokenOff } = await import('../../../programs/pages/app/tasks/broken-off.ts');
 
 /** After a page went, its last word may still come. */
@@ -64,6 +66,7 @@ it('a download is told only where the next page hears nothing of it, and can be 
   tasks.begin('download', ['goes on']);
   await broken();
   expect(shown().sort()).toEqual(['gone', 'made by its page']);
+  expect(tell.mock.lastCall?.[0]).toMatch(/interrupted.*(gone.*made|made.*gone)/);
   const actsOf = () => tasks.all().map(({ acts }) => acts.map(({ name }) => name));
   expect(actsOf().sort()).toEqual([['Remove'], ['Try again', 'Remove']]);
   for (const { acts } of tasks.all()) acts[0]?.act();

@@ -24,7 +24,7 @@ const WORDS: Readonly<Record<Task['kind'], string>> = {
  */
 export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts): void {
   const { tasks } = files;
-  const told = new Set<string>();
+  const told: ListedTask[] = [];
   let notice = '';
   function look() {
     if (files.all() === null) return;
@@ -32,10 +32,12 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
       const missing = missingOf(task, files);
       // It came after all, or the person has added it again.
       if (missing.length === 0) tasks.dismiss(task);
-      else if (!task.isTold && !told.has(task.id)) {
-        told.add(task.id);
+      else if (!task.isTold && !told.some(({ id }) => id === task.id)) {
+        told.push(task);
         tasks.told(task);
-        notice = `${WORDS[task.kind]} ${someNames(missing)}`;
+        // They come one by one, and only the last notice is seen.
+        const alike = told.filter(({ kind }) => kind === task.kind);
+        notice = `${WORDS[task.kind]} ${someNames(alike.flatMap(one => missingOf(one, files)))}`;
         tell(notice, showFiles);
       }
     }
