@@ -8,6 +8,7 @@ for every permission that a page has asked about.
 import itertools
 import time
 
+from limits.drawing import Drawing
 from limits.open_files import OpenFiles
 from limits.processes import let_go_on, let_rest, most_memory, own_memory, work_of
 from pages.page import pages
@@ -48,8 +49,7 @@ def look_closely():
 def end():
     """A page that rests would outlive the program."""
     for guard in guards:
-        guard.beats.stop()
-        guard.go_on()
+        guard.stop()
 
 
 class FloodGuard(QtCore.QObject):
@@ -72,6 +72,7 @@ class FloodGuard(QtCore.QObject):
         self.close_beats = 0
         self.most_memory = 0
         self.files = OpenFiles()
+        self.drawing = Drawing()
         self.beats = QtCore.QTimer(self, interval=BEAT_MS)
         self.beats.timeout.connect(self._beat)
         self.profile = QtWebEngineCore.QWebEngineProfile(self)
@@ -86,6 +87,11 @@ class FloodGuard(QtCore.QObject):
     def look_closely(self):
         self.close_beats = CLOSE_BEATS
         self._set_pace(CLOSE_BEAT_MS)
+
+    def stop(self):
+        self.beats.stop()
+        self.go_on()
+        self.drawing.end()
 
     def go_on(self):
         process, self.resting = self.resting, None
@@ -111,9 +117,9 @@ class FloodGuard(QtCore.QObject):
     def _beat(self):
         if all(page.token is not None for page in pages.values()):
             self.asked.clear()
-            self.go_on()
-            self.beats.stop()
+            self.stop()
             return
+        self.drawing.look()
         self.late = max(0, self.late - FORGIVEN_SHARE * self.beats.interval() / 1000)
         last, self.last_beat = self.last_beat, time.thread_time()
         # Behind one long step of the host's own the answer may only wait to be heard.
@@ -174,4 +180,6 @@ class FloodGuard(QtCore.QObject):
         return busiest if busiest is not None and busiest.token is None else None
 
     def _work_of_pages(self):
-        return {page: work_of(page.renderProcessPid()) for page in pages.values()}
+        processes = {page: page.renderProcessPid() for page in pages.values()}
+        at_rest = self.drawing.resting  # Whoever let one of them go on would wake it.
+        return {page: work_of(one) for page, one in processes.items() if one not in at_rest}

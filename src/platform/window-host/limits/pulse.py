@@ -38,6 +38,13 @@ class Pulse(QtCore.QObject):
         self._answered()
         self.beats.stop()
 
+    def give_up(self):
+        """It will not answer: it was let rest."""
+        self.knock = object()
+        if not self.is_silent():
+            self.missed = MOST_MISSED
+            self.tell(False)
+
     def _beat(self):
         if not self.page.isVisible() or open_questions(self.page.view):
             return

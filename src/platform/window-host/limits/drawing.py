@@ -1,0 +1,104 @@
+"""
+The engine draws all pages in one row, within this process. So one whose pictures take it seconds holds
+up all that is seen, though every script still answers. Such a page rests, and nobody wakes it: it
+counts as one that hangs, which the person may have loaded anew.
+"""
+
+import math
+import time
+
+from limits.processes import end_process, let_rest
+from pages.page import pages
+from pages.scripts import APART
+from pages.view import is_on_screen
+
+LOOK_SECONDS = 0.25
+# In each of them, or nothing is drawn that could hold up anybody.
+LEAST_SHARE = 0.2
+# Of this process's work beside its windows, so that a busy or sleeping computer is not blamed on a page.
+MOST_SECONDS = 3
+# Whoever rests may have left a picture of so long.
+MOST_AFTER_REST = 30
+# An answer that has not come by then went with the page that was asked.
+LOST_SECONDS = 10
+# How many pictures the page has had. The second turn comes only when the engine has taken the first.
+PICTURES = """{
+  const turn = globalThis.turn ??= { pictures: 0, waits: false };
+  if (!turn.waits) {
+    turn.waits = true;
+    requestAnimationFrame(() => requestAnimationFrame(() => {
+      turn.pictures += 1;
+      turn.waits = false;
+    }));
+  }
+  turn.pictures;
+}"""
+
+
+class Drawing:
+    def __init__(self):
+        self.looked_at = self.worked = 0
+        # Of a page of our own, which is asked for its pictures; and how many it had.
+        self.asked_at = -math.inf
+        self.last = None
+        # What was worked since then.
+        self.late = 0
+        self.most = MOST_SECONDS
+        # The processes that rest.
+        self.resting = set()
+
+    def look(self):
+        """Is called all the time while there are pages from outside."""
+        now = time.monotonic()
+        passed = now - self.looked_at
+        if passed < LOOK_SECONDS:
+            return
+        worked = time.process_time() - time.thread_time()
+        step, self.worked = min(worked - self.worked, passed), worked
+        self.looked_at = now
+        self._end(self.resting - {page.renderProcessPid() for page in pages.values()})
+        is_asking = now - self.asked_at < LOST_SECONDS
+        if is_asking or (self.late == 0 and step < LEAST_SHARE * passed):
+            return
+        own = next((page for page in pages.values() if page.token is not None and is_seen(page)), None)
+        if own is None:
+            self.last, self.late = None, 0
+            return
+        self.asked_at = now
+        own.runJavaScript(PICTURES, APART, lambda count: self._hear((own.number, count), step))
+
+    def end(self):
+        self._end(self.resting)
+
+    def _end(self, processes):
+        """Their pages have gone, but at rest they would stay."""
+        for process in processes:
+            end_process(process)
+        self.resting = self.resting - processes
+
+    def _hear(self, pictures, step):
+        self.asked_at = -math.inf
+        if pictures != self.last:
+            self.last, self.late, self.most = pictures, 0, MOST_SECONDS
+            return
+        self.late += step
+        if self.late > self.most:
+            self.late, self.most = 0, MOST_AFTER_REST
+            self._relieve()
+
+    def _relieve(self):
+        """Only what is in sight is drawn, and what came last is the likeliest."""
+        for page in reversed(pages.values()):
+            process = page.renderProcessPid()
+            is_drawn = page.token is None and is_seen(page) and process not in self.resting
+            if is_drawn and let_rest(process):
+                self.resting.add(process)
+                page.pulse.give_up()
+                return
+        for page in list(pages.values()):
+            if page.renderProcessPid() in self.resting:
+                page.once_free(page.fall, waits=False)
+
+
+def is_seen(page):
+    return page.isVisible() and is_on_screen(page.view)
