@@ -4,6 +4,7 @@ import type { Page } from '../../src/platform/pages.ts';
 import { processesBelow } from '../support/processes.ts';
 import { askingWordOf, outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
+import { watchPoint } from './watched-point.ts';
 
 const { site, open, ask, main, views, windowSizes, xdotool } = await realViews();
 let greedy: Page;
@@ -125,6 +126,42 @@ test('what a page keeps without an end in its history holds up no lock', async (
   // To write it takes longer than to take it from the page.
   expect(hostWork() - taken).toBeLessThan((taken - before) / 2);
   expect((await open('greedy', url)).canGoBack()).toBe(false);
+});
+
+test('a page that holds all connections keeps no other from loading', async () => {
+  const [before, after] = site.url('/silent?held', 'HOST.example.com').split('HOST');
+  await greedy.run(`for (let n = 0; n < 360; n += 1) {
+    fetch('${before}held' + n % 60 + '${after}', { mode: 'no-cors' }).catch(() => {});
+  }`);
+  const held = () => site.visits.filter(visit => visit.endsWith('?held')).length;
+  await expect.poll(held).toBeGreaterThan(150);
+  const other = await open('other', site.url('/other', 'other.example.com'));
+  await expect.poll(() => other.title()).toBe('/other');
+});
+
+test('a page whose pictures take seconds rests, and holds up no other', async () => {
+  site.serve(
+    '/layers',
+    `<title>layers</title><style>
+      div { position: fixed; inset: 10%; background: #f002; backdrop-filter: blur(20px);
+        animation: turn 1s linear infinite }
+      @keyframes turn { to { transform: rotate(1turn) } }
+    </style><script>document.write('<div></div>'.repeat(200))</script>`,
+  );
+  const { x, y } = main().bounds();
+  const seen = watchPoint(x + 750, y + 550);
+  const bounds = { x: 0, y: 0, width: 700, height: 500 };
+  const layers = await open('layers', site.url('/layers'), { bounds });
+  await new Promise<void>(resolve => layers.on('unresponsive', resolve));
+  for (let turn = 0; turn < 50; turn += 1) {
+    const colour = turn % 2 === 0 ? '#0000ff' : '#00ff00';
+    await main().page.run(`document.body.style.background = '${colour}'`);
+    await expect.poll(() => seen.at(-1), { interval: 10 }).toBe(colour);
+  }
+  expect(layers.isCrashed()).toBe(false);
+  // Whoever sends it elsewhere need not wait for it.
+  await ask('navigate', 'layers', site.url('/after'));
+  await expect.poll(() => layers.title()).toBe('/after');
 });
 
 test('a page gets hundreds of pictures, and not thousands of anything', async () => {

@@ -9,6 +9,7 @@ import type { Destination } from './destination.ts';
 import { forwardPlainRequest } from './forward-plain-request.ts';
 import type { ConnectionRules, Network } from './network.ts';
 import { type ProxyLogin, shownLogin } from './proxy-login.ts';
+import { silentConnections } from './silent-connections.ts';
 
 /**
  * The proxy through which the web engine sends all that its sessions ask of the net. The engine
@@ -54,7 +55,7 @@ const TLS_HANDSHAKE = 22;
 export function createSessionProxy(network: Network): SessionProxy {
   const sessions = new Map<string, () => SessionRules>();
   const ports = Array.from({ length: PORTS }, (_, place) =>
-    proxyPort(network, sessions, place < PORTS - 1 ? MOST_TUNNELS : Number.POSITIVE_INFINITY),
+    proxyPort(network, sessions, place === PORTS - 1),
   );
   return Object.freeze({
     open: () => Promise.all(ports.map(port => port.open())),
@@ -77,8 +78,10 @@ export function createSessionProxy(network: Network): SessionProxy {
 function proxyPort(
   network: Network,
   sessions: ReadonlyMap<string, () => SessionRules>,
-  mostTunnels: number,
+  isLast: boolean,
 ) {
+  const mostTunnels = isLast ? Number.POSITIVE_INFINITY : MOST_TUNNELS;
+  const silent = silentConnections();
   /** Of each session, by its login. */
   const clients = new Map<string, Set<Socket>>();
   const { server, open, prove } = loopbackHttp((request, response) => {
@@ -122,6 +125,7 @@ function proxyPort(
     if (open.has(client)) return;
     clients.set(loginOf(request), open.add(client));
     client.once('close', () => open.delete(client));
+    if (isLast) silent.makeRoom(open);
   }
 
   /** For `https:`, `wss:` and `ws:`, which cannot be told apart yet. */
