@@ -28,6 +28,7 @@ const PLACE = [1000, 5] as const;
 /** The windows that the page opened are tabs there. */
 const CLOSE_BROWSER = `document.querySelector('.desk-window.browser > .bar > :last-child')?.click()`;
 const RED = '#ff0000';
+const BLUE = '#0000ff';
 
 const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
@@ -41,35 +42,38 @@ let colour = '';
 createInterface({ input: watcher.stdout }).on('line', line => {
   colour = line;
 });
+/** What the workspace shows there. A dialog of the page's may stand before it. */
+let shown = RED;
 
 /** Such as the worst answer with the act during which it came. */
 interface Measured {
   readonly ms: number;
   readonly during: string;
 }
-const [answers, locks, returns]: [Measured[], Measured[], Measured[]] = [[], [], []];
+const answers: Measured[] = [];
+const pictures: Measured[] = [];
+const locks: Measured[] = [];
+const returns: Measured[] = [];
+/** Pages that hang, or rest since they held up the screen. */
+const silent = new Set<Page>();
 const start = Date.now();
 const end = start + MINUTES * 60_000;
 const minutes = setInterval(tellMemory, 60_000);
 let falls = 0;
+let rests = 0;
 let lost = 0;
 let memoryBefore = 0;
 tellMemory();
 while (Date.now() < end) {
   const own = await workspace();
-  await own.run(`document.body.append(Object.assign(document.createElement('div'), {
-    style: 'position: fixed; inset: 0; z-index: 99; background: ${RED}',
-  }))`);
-  await until(() => colour === RED);
+  await own.run(`sheet = document.body.appendChild(document.createElement('div'));
+    sheet.style = 'position: fixed; inset: 0; z-index: 99; background: ${shown}'`);
+  await until(() => colour === shown);
   memoryBefore ||= memoryOf(process.pid, 'Pss_Anon');
   const greedy = await liveWith(own, Math.min(end, Date.now() + LOCK_EVERY_MS));
-  // A dialog of the page's may stand before it.
-  if (colour === RED) {
-    const ms = await msOf(async () => {
-      void program.lockNow();
-      while (colour === RED) await wait(1);
-    });
-    locks.push({ ms, during: greedy.title() });
+  if (colour === shown) {
+    const during = greedy.title();
+    locks.push({ ms: await msUntilSeen(() => program.lockNow()), during });
   } else void program.lockNow();
   await until(() => program.current().access?.state === 'locked');
   await program.unlock(PIN);
@@ -80,10 +84,21 @@ clearInterval(minutes);
 tellMemory();
 const memoryAfter = memoryOf(process.pid, 'Pss_Anon');
 
+async function msUntilSeen(change: () => Promise<unknown>): Promise<number> {
+  const before = colour;
+  return msOf(async () => {
+    void change();
+    while (colour === before) await wait(1);
+  });
+}
+
 /** The engine can lose a load together with the site's worker that was to answer it. */
 async function showGreedyPage(): Promise<Page> {
   const page = await Promise.race([showOutsidePage('/greedy'), wait(PATIENCE_MS, null)]);
-  if (page !== null) return page;
+  if (page !== null) {
+    page.on('unresponsive', () => silent.add(page));
+    return page;
+  }
   lost += 1;
   return showGreedyPage();
 }
@@ -94,8 +109,14 @@ async function liveWith(own: Page, then: number): Promise<Page> {
   while (Date.now() < then) {
     const during = greedy.isDestroyed() ? '' : greedy.title();
     answers.push({ ms: await msOf(() => own.run('')), during });
-    if (greedy.isCrashed()) {
-      falls += 1;
+    if (colour === shown) {
+      shown = shown === RED ? BLUE : RED;
+      const ms = await msUntilSeen(() => own.run(`sheet.style.background = '${shown}'`));
+      pictures.push({ ms, during });
+    }
+    if (greedy.isCrashed() || silent.delete(greedy)) {
+      if (greedy.isCrashed()) falls += 1;
+      else rests += 1;
       const ms = await msOf(async () => {
         greedy = await showGreedyPage();
         // Until then it is called by its address.
@@ -120,7 +141,7 @@ function tellMemory() {
   console.log(
     `after ${((Date.now() - start) / 60_000).toFixed(0)} minutes: main side ${main.toFixed(0)} MiB, ` +
       `window host ${windows.toFixed(0)}, all others ${rest.toFixed(0)}; ` +
-      `${answers.length} answers, ${locks.length} locks, ${falls} falls`,
+      `${answers.length} answers, ${locks.length} locks, ${falls} falls, ${rests} rests`,
   );
 }
 
@@ -135,12 +156,13 @@ function tell(what: string, measured: readonly Measured[]) {
   );
 }
 console.log(
-  `${MINUTES} minutes with a greedy page from outside, which fell ${falls} times; ` +
-    `${lost} times it had to be asked for again`,
+  `${MINUTES} minutes with a greedy page from outside, which fell ${falls} times and ` +
+    `was left for hanging or resting ${rests} times; ${lost} times it had to be asked for again`,
 );
 tell('the workspace answers in', answers);
+tell('what it draws is on the screen in', pictures);
 tell('a lock covers it in', locks);
-tell('a page that fell is there again in', returns);
+tell('a page that was lost is there again in', returns);
 console.log(
   `memory of the whole program: ${memoryBefore.toFixed(0)} MiB before, ${memoryAfter.toFixed(0)} after`,
 );

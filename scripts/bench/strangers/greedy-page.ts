@@ -10,6 +10,9 @@ const ACTS = {
   });`,
   requests: `for (let n = 0; n < 10_000; n += 1) fetch('/any?' + n).catch(() => {});`,
   longRequests: `for (let n = 0; n < 100; n += 1) fetch('/any?' + n + text(1e6)).catch(() => {});`,
+  heldConnections: `for (let n = 0; n < 360; n += 1) {
+    fetch(location.origin.replace('outside', 'held' + n % 60) + '/silent', { mode: 'no-cors' }).catch(() => {});
+  }`,
   pictures: `for (let n = 0; n < 5000; n += 1) new Image().src = '/any?' + n;`,
   beacons: `often(() => navigator.sendBeacon('/any', text(1e4)));`,
   sockets: `often(() => new WebSocket(location.origin.replace('http', 'ws') + '/any'));`,
@@ -54,6 +57,14 @@ const ACTS = {
     navigator.mediaDevices.getUserMedia({ audio: true, video: true }).catch(() => {});
     navigator.mediaDevices.getDisplayMedia().catch(() => {});
   });`,
+  layers: `document.body.insertAdjacentHTML('beforeend',
+    '<style>@keyframes turn { to { transform: rotate(1turn) } }</style>' +
+    ('<div style="position: fixed; inset: 10%; background: #f002; backdrop-filter: blur(20px); ' +
+      'animation: turn 1s linear infinite"></div>').repeat(200));`,
+  list: `const list = made('select', { innerHTML: '<option>' + text(1e5) });
+    list.style = 'font-size: 300px; position: fixed; inset: 0';
+    document.body.append(list);
+    setTimeout(() => list.remove(), 5000);`,
   notices: `often(() => new Notification(text(1e5)));`,
   icons: `often(() => {
     document.head.append(Object.assign(document.createElement('link'), { rel: 'icon', href: '/any?' + Math.random() }));
