@@ -138,7 +138,7 @@ test('the computer sleeps only once there was time to lock', async () => {
   done = '';
   announce(`${LOGIN}.Manager.PrepareForSleep`, ['boolean:true']);
   expect(await doneAtSleep).toBe('');
-  await expect.poll(() => done, { timeout: 10_000 }).toBe('sleep released\n');
+  await expect.poll(() => done).toBe('sleep released\n');
   announce(`${LOGIN}.Manager.PrepareForSleep`, ['boolean:false']);
   await expect.poll(() => done).toBe('sleep released\nsleep held\n');
 });
@@ -159,7 +159,7 @@ test('a bus that ends takes its notifications along, and the next one tells of a
     announce(`${LOGIN}.Session.Lock`);
     return locks;
   };
-  await expect.poll(lock, { timeout: 10_000 }).toBeGreaterThan(0);
+  await expect.poll(lock).toBeGreaterThan(0);
 });
 
 async function startBus() {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { registerFileIpc } from '../../../src/main/files/file-calls.ts';
 import type { PageDesktop } from '../../../src/main/page-gate/doors/page-desktop.ts';
@@ -184,7 +185,7 @@ it.each([
   expect(await readFile(path, 'utf8')).toBe('hello');
   expect(markAsDownload.mock.calls).toEqual([[path]]);
   expect(await page.request('file:open-saved-to-computer', saved)).toEqual({ ok: true });
-  expect(host.asked('outside.open')).toEqual([{ url: `file://${path}` }]);
+  expect(host.asked('outside.open')).toEqual([{ url: pathToFileURL(path).href }]);
   expect(await page.request('file:open-saved-to-computer', '/etc/passwd')).toEqual({ ok: false });
   expect(log.filter(line => line.startsWith('local-files'))).toEqual([
     `local-files save-to-computer ended: ${how}`,

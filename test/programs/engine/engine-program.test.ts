@@ -54,7 +54,7 @@ async function hangWithoutMainSide(root: string) {
   const message = JSON.stringify(encodeForChannel(startMessage(root, KEY)));
   const script = `
     const child = require('node:child_process').fork(process.argv[1], { env: {} });
-    child.on('message', ({ type }) => console.log(child.pid, type));
+    child.on('message', ({ type }) => console.log(child.pid + ' ' + type));
     child.send(JSON.parse(process.argv[2]));`;
   const main = spawn(process.execPath, ['-e', script, SHIPPED_LAYOUT.engineEntry, message]);
   const [said] = await once(main.stdout, 'data');
@@ -85,7 +85,7 @@ async function startOnFullDisk(root: string): Promise<number> {
         try {
           fs.appendFileSync(root + '/other', Buffer.alloc(4096));
           setImmediate(fill);
-        } catch { console.log(port); }
+        } catch { console.log(String(port)); }
       };
       const wait = setInterval(() => {
         if (!(fs.statSync(root + '/reserve', { throwIfNoEntry: false })?.size > 1e7)) return;
