@@ -2,7 +2,7 @@ import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 /** The window host, whose windows stand still for as many seconds as the program's icon shows. */
@@ -26,6 +26,8 @@ const { desktop } = realDesktop(startBus, undefined, undefined, [
   STALLING,
   dirname(main),
 ]);
+// It hears what they say once it has asked them to wait with a sleep.
+beforeAll(() => vi.waitUntil(() => done.includes('sleep held'), { timeout: 60_000 }));
 afterAll(endBus);
 
 const LOGIN = 'org.freedesktop.login1';
