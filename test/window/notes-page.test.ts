@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
+import { DESK_FILE } from '../../programs/shared/desk.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { keyboardIn } from './page-acts.ts';
@@ -11,7 +12,7 @@ import { realDesktop } from './real-desktop.ts';
 const { desktop, xdotool } = realDesktop();
 
 /** Nothing can be kept while the workspace is away. */
-const { listener, held, state: workspace } = playedWorkspace(600);
+const { listener, held, files, state: workspace } = playedWorkspace(600);
 const server = createServer(listener);
 let address: string;
 let window: Window;
@@ -135,4 +136,28 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
   xdotool('key', 'Return');
   await expect.poll(focused).toBe('Note 14. ');
   expect(await page.value('document.activeElement.selectionEnd')).toBe('Note 14. '.length);
+});
+
+test('a note in hand is there again after a lock, one that was closed stays closed', async () => {
+  const desk = () => String(files.get(DESK_FILE));
+  const open = () => page.value("document.querySelector('.note.open textarea')?.value ?? null");
+  async function lock() {
+    await page.run('sessionStorage.clear()');
+    const before = files.get(DESK_FILE);
+    await page.load(address);
+    // By then all that stood there has come back.
+    await expect.poll(() => files.get(DESK_FILE) !== before).toBe(true);
+  }
+  xdotool('key', 'x');
+  await expect.poll(desk).toContain(idOf(14));
+  await lock();
+  await expect.poll(open).toBe('Note 14. x');
+  await keyboardIn(window);
+  xdotool('key', 'Escape');
+  await expect.poll(open).toBeNull();
+  await page.run("document.querySelector('nav [title=Notes]').click()");
+  expect(await open()).toBeNull();
+  await expect.poll(desk).toContain('isClosed');
+  await lock();
+  expect(await open()).toBeNull();
 });

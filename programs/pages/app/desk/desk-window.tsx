@@ -73,6 +73,8 @@ export function DeskWindowFrame({
       onFocusIn={({ target }) => {
         const isInContent = target instanceof HTMLElement && content.current?.contains(target);
         if (isInContent) lastInHand.current = target;
+        // The person is through with what they had in hand.
+        if (target === section.current) lastInHand.current = null;
         bringToFront();
       }}
     >

@@ -2,6 +2,7 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import {
   fieldsOf,
   type Guarded,
+  isBoolean,
   isFiniteNumber,
   listOf,
   nullable,
@@ -50,7 +51,9 @@ export const DESK_WINDOW = {
   tabs: nullable(isKeptTabs),
 };
 /** The text in which the person wrote last, by its own name, and where in it. */
-export const WRITTEN = { written: record({ text: text(40), at: whole(0) }) };
+export const WRITTEN = {
+  written: record({ text: text(40), at: whole(0) }, { isClosed: isBoolean }),
+};
 export const isDeskWindow = record(DESK_WINDOW, WRITTEN);
 export type DeskWindow = Guarded<typeof isDeskWindow>;
 const areDeskWindows = listOf(isDeskWindow);

@@ -25,6 +25,11 @@ const earlierIn = (room: Room) => earlier.now().find(window => window.room === r
 export const lastWritten = Object.freeze({
   in: (room: Room): Written | undefined => places.get(room) ?? earlierIn(room),
   bringBack: earlier.become,
+  /** They are through with it for now: it is not shown by itself again. */
+  close(room: Room) {
+    const last = lastWritten.in(room);
+    if (last) keep(room, { ...last, isClosed: true });
+  },
   /** The room stands here again, and they have written in it elsewhere since. */
   comeBack(window: DeskWindow) {
     places.delete(window.room);
@@ -32,6 +37,12 @@ export const lastWritten = Object.freeze({
   },
   onChange: changed.add,
 });
+
+function keep(room: Room, written: Written) {
+  places.set(room, written);
+  memory.write(Array.from(places, ([room, written]) => ({ room, written })));
+  changed.tell();
+}
 
 /** So that they go on there in another page. */
 export function withWritten(
@@ -47,7 +58,7 @@ export function useWrittenBefore(room: Room, show: (written: Written) => void, i
   useChanges(earlier.onChange);
   const written = earlierIn(room);
   useLayoutEffect(() => {
-    if (isReady && written && !places.has(room)) show(written);
+    if (isReady && written && !written.isClosed && !places.has(room)) show(written);
   }, [isReady, written]);
 }
 
@@ -55,10 +66,7 @@ export function useWrittenBefore(room: Room, show: (written: Written) => void, i
 export function useCaret(field: RefObject<HTMLTextAreaElement | null>, room: Room, text: string) {
   useLayoutEffect(() => {
     const follow = () => {
-      if (!field.current) return;
-      places.set(room, { text, at: field.current.selectionEnd });
-      memory.write(Array.from(places, ([room, written]) => ({ room, written })));
-      changed.tell();
+      if (field.current) keep(room, { text, at: field.current.selectionEnd });
     };
     const acts = ['input', 'keyup', 'pointerup'];
     for (const act of acts) field.current?.addEventListener(act, follow);

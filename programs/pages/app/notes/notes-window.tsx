@@ -5,7 +5,7 @@ import { systemClock } from '../../../../src/shared/timers.ts';
 import { InFront } from '../desk/desk-window.tsx';
 import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
-import { useWrittenBefore } from '../desk/written.ts';
+import { lastWritten, useWrittenBefore } from '../desk/written.ts';
 import { printHere } from '../paper/text-acts.ts';
 import { useChanges } from '../use-changes.ts';
 import { wanted } from '../wanted.ts';
@@ -44,6 +44,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     setInHand(wanted.id);
   });
   const takeInHand = (id: string) => {
+    if (id === '') lastWritten.close('notes');
     setFound(null);
     setInHand(id);
   };
