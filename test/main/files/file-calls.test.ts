@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, realpath, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, it, onTestFinished, vi } from 'vitest';
@@ -18,7 +18,11 @@ async function fileCalls(
   changed: Partial<Pick<PageDesktop, 'markAsDownload'>> = {},
 ) {
   const home = await temporaryFolder();
-  for (const name of ['HOME', 'TMPDIR']) vi.stubEnv(name, home);
+  // Behind a link, as a Mac's own.
+  const temporary = join(home, 'temporary');
+  await symlink(home, temporary);
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('TMPDIR', temporary);
   vi.stubEnv('XDG_CONFIG_HOME', '');
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
   onTestFinished(() => {
@@ -57,7 +61,8 @@ it('stages a file under its own name, for its owner alone, until it was dragged'
   expect(await stageForDrag('report.pdf')).not.toBe(file);
 
   page.send('file:start-drag', { filePath: file, iconPath: icon });
-  await expect.poll(() => host.asked('page.drag')).toEqual([{ page: 1, file, picture: icon }]);
+  const dragged = { page: 1, file: await realpath(file), picture: await realpath(icon) };
+  await expect.poll(() => host.asked('page.drag')).toEqual([dragged]);
   await clock.advance(MINUTE);
   await expect.poll(() => existsSync(dirname(file))).toBe(false);
   await clock.advance(15 * MINUTE);

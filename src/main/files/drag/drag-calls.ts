@@ -74,7 +74,7 @@ export function registerDragIpc(ground: PageModuleGround): () => void {
     try {
       await page.drag(file, icon);
     } finally {
-      stage.dragged(file);
+      stage.dragged(filePath);
     }
   }
 
