@@ -153,7 +153,8 @@ class Page(WebPage):
         self.sharing.end()
         if not waits or self.pulse.is_silent():
             self.printing.give_way()
-        self.waiting.append(run)
+        if run not in self.waiting:  # Whoever ends a greedy page says so again and again.
+            self.waiting.append(run)
         self.go_on()
 
     def go_on(self):
