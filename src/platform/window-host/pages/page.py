@@ -11,6 +11,7 @@ from pages.clipboard import PageClipboard
 from pages.kept_histories import revive, tell_typed
 from pages.permissions import PagePermissions
 from pages.screen_sharing import ScreenSharing
+from pages.titles import PageTitles
 from pages.view import View
 from qt import QtCore, QtWebEngineCore, soon
 from questions.alerts import PageAlerts
@@ -32,9 +33,6 @@ Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
 
 # A before-unload that asks to stay comes like a `confirm` of the page's own, with these words.
 STAY_QUESTION = "Are you sure you want to leave this page? Changes that you made may not be saved."
-# Titles that are told at once, in so long a time: a page may change its own without an end, and
-# nothing else would be heard any more.
-MOST_TITLES, TITLES_MS = 10, 100
 CANCELLED = -3
 # What our own rules have refused: newer engines say it as of a file that may not be read.
 BLOCKED, DENIED = -20, -10
@@ -71,6 +69,7 @@ class Page(WebPage):
         # What would send it elsewhere, or end it, and may not just now.
         self.waiting = []
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
+        self.titles = PageTitles(self, lambda title: self._tell("page.title", title=title))
         # Its process was ended, and the engine may not know it yet.
         self.is_ending = False
         # Ended likewise, and no document has come since: the engine may load that in the same process,
@@ -108,16 +107,12 @@ class Page(WebPage):
             self.settings().setAttribute(setting, False)
         # Of all its frames.
         self.moves = Allowance(at_once=100, a_second=20)
-        self.told_titles = [""]
-        self.title_rest = QtCore.QTimer(self, singleShot=True, interval=TITLES_MS)
-        self.title_rest.timeout.connect(self._tell_last_title)
         self._listen()
 
     def _listen(self):
         self.navigationRequested.connect(self._may_navigate)
         self.loadingChanged.connect(self._loading_changed)
         self.urlChanged.connect(self._address_changed)
-        self.titleChanged.connect(lambda _: self._tell_title())
         self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
         self.newWindowRequested.connect(self._wants_window)
         self.certificateError.connect(self._judge_certificate)
@@ -128,18 +123,6 @@ class Page(WebPage):
 
     def _tell(self, event, **args):
         tell(event, page=self.number, **args)
-
-    def _tell_title(self):
-        title = self.title()
-        if title != self.told_titles[-1] and len(self.told_titles) <= MOST_TITLES:
-            self.told_titles.append(title)
-            self._tell("page.title", title=title)
-            if not self.title_rest.isActive():
-                self.title_rest.start()
-
-    def _tell_last_title(self):
-        del self.told_titles[:-1]
-        self._tell_title()
 
     def show_if_seen(self):
         self.setVisible(self.view.isVisible() or not self.view.throttled)
