@@ -11,6 +11,8 @@ const MOST_MINUTES = 15 + Number(process.env.MINUTES ?? 0);
 
 await prepare([...WINDOWS, ...VIRTUAL_DISPLAY, 'xdotool']);
 
+// A program that was started here goes on with its own files.
+process.env.KELVORA_BUILD_FOLDER ??= join(ROOT, 'build/bench');
 const { build, NODE_BUNDLE } = await import('./build.mjs');
 const { build: bundle } = await import('esbuild');
 await build();
