@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -10,8 +11,9 @@ import { takeTurn } from './turn.mjs';
  * packages that it goes without.
  */
 export async function prepare(debianPackages) {
+  refuseOldNode();
   const endTurn = await takeTurn();
-  const installed = areNodePackagesInstalled();
+  const installed = areNodePackagesInstalled() && isDatabaseCompiled();
   const leftOut = installDebianPackages(
     installed ? debianPackages : [...debianPackages, ...COMPILER],
   );
@@ -21,6 +23,16 @@ export async function prepare(debianPackages) {
   }
   endTurn();
   return leftOut;
+}
+
+/** It would fail only after some minutes, and not say why. */
+function refuseOldNode() {
+  const { engines } = JSON.parse(readFileSync(join(ROOT, 'package.json'), 'utf8'));
+  const oldest = engines.node.replace('>=', '');
+  const { node } = process.versions;
+  if (node.localeCompare(oldest, 'en', { numeric: true }) >= 0) return;
+  console.error(`This is Node ${node}, and Kelvora Local needs ${oldest} or later.`);
+  process.exit(1);
 }
 
 /** The database's compiler gives its folder's path to a shell, which must find no signs of its own there. */
@@ -49,6 +61,12 @@ function areNodePackagesInstalled() {
     ([path, { version, optional }]) =>
       path === '' || optional || installed[path]?.version === version,
   );
+}
+
+/** For this Node. A process that tried one for another version could not open its successor either. */
+function isDatabaseCompiled() {
+  const script = "new (require('better-sqlite3-multiple-ciphers'))(':memory:')";
+  return spawnSync(process.execPath, ['-e', script], { cwd: ROOT }).status === 0;
 }
 
 function packagesOf(lockFile) {
