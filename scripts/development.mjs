@@ -22,10 +22,9 @@ export async function developmentRun({ hasScreen, playsWeb }) {
   const picture = join(profile, 'screen.png');
   const services = await openServices(profile);
   if (services === null) {
-    console.log('Another run of this profile has its account service already: it comes forward.');
+    console.log('Kelvora is open already and comes forward, as it was built and started before.');
+    console.log('To see a change, or to start it with "web", quit it by its menu first.');
     if (existsSync(picture)) console.log(`What it shows: ${picture}`);
-    if (playsWeb)
-      console.log('It finds start.example only if it began with "web" itself: else quit it first.');
     return { args: [configOption(profile)], environment: {}, picture: null, async close() {} };
   }
   rmSync(picture, { force: true });

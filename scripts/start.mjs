@@ -52,7 +52,9 @@ async function virtualScreen() {
   const display = await startVirtualDisplay();
   if (picture === null) return display;
   display.keepPicture(picture);
-  console.log(`No display is set, so the windows open on a virtual one (${display.name}).`);
+  console.log(
+    `No display is set, so the windows open on a virtual one (${display.name}), where xdotool types and clicks.`,
+  );
   console.log(`What it shows: ${picture}`);
   return display;
 }

@@ -17,6 +17,8 @@ export async function takeTurn() {
   const holder = spawn('flock', [lock, 'sh', '-c', 'echo; exec cat'], {
     stdio: ['pipe', 'pipe', 'inherit'],
   });
+  const long = setTimeout(() => console.log('Waiting: another run installs or builds here.'), 1000);
   await once(holder.stdout, 'data');
+  clearTimeout(long);
   return () => holder.stdin.end();
 }
