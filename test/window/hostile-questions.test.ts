@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { askingWordOf, outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
@@ -51,6 +51,37 @@ test('a page that shows one alert after the other goes where the person sends it
     const now = () => hostile.value('[location.href, window.isOld]').catch(() => null);
     await expect.poll(now).toEqual([to, null]);
   }
+});
+
+test('what the person lets one site download counts for no other that stands there next', async () => {
+  // With other pages of its session nobody would know whose files come late.
+  hostile = await open('hostile', site.url('/hostile'), { partition: 'persist:one' });
+  const ends: string[] = [];
+  const stopHearing = hostile.session.on('download', (_, file) => {
+    file.on('done', how => ends.push(how));
+  });
+  onTestFinished(stopHearing);
+  const load = (after: number) =>
+    hostile.run(`for (const name of ['a', 'b', 'c']) {
+      const href = '/file?after=${after}&name=' + name;
+      Object.assign(document.createElement('a'), { href, download: '' }).click();
+    }`);
+  const answered = (key: string, count: number) => {
+    const press = () => {
+      hostile.focus();
+      xdotool('key', key);
+      return ends.length;
+    };
+    return expect.poll(press, { interval: 1000 }).toBe(count);
+  };
+  await load(2000);
+  await hostile.run(`location = '${site.url('/', BANK)}'`);
+  await expect.poll(() => hostile.title()).toBe('/');
+  await answered('alt+y', 3);
+  expect(ends.splice(0)).toEqual(['completed', 'completed', 'completed']);
+  await load(0);
+  await answered('Escape', 3);
+  expect(ends).toContain('cancelled');
 });
 
 const CONFIRM = `document.title = 'heard ' + confirm('May I?')`;

@@ -151,7 +151,8 @@ const ANSWERS: Readonly<
       oninstall = event => event.waitUntil(new Promise(() => {}));
       setInterval(() => fetch('/asked-by-worker', { cache: 'no-store' }).catch(() => {}), 50);`),
   /** `/file?length=300000&name=notes.txt`; with `unsaid` nobody learns the length before its end. */
-  '/file'(response, asked) {
+  async '/file'(response, asked) {
+    await new Promise(resolve => setTimeout(resolve, Number(asked.get('after') ?? 0)));
     const length = Number(asked.get('length') ?? 1000);
     const name = encodeURIComponent(asked.get('name') ?? 'file.bin');
     response.writeHead(200, {

@@ -27,7 +27,8 @@ def take_download(session, request):
         known.take(request)
         return
     page = session.files.page_behind(request.url())
-    may_come = session.files.may_come(page)
+    site = page and session.files.site_behind(request.url(), page)
+    may_come = session.files.may_come(page, site)
     if may_come is False:
         return
     number = next(numbers)
@@ -48,7 +49,7 @@ def take_download(session, request):
     downloads[number] = session.downloads[request.id()] = download
     if may_come is None:
         download.is_held = True
-        page.downloads.ask(download)
+        page.downloads.ask(download, site)
     download.take(request)
 
 

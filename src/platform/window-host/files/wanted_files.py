@@ -1,6 +1,6 @@
 """The files that pages of a session download: which page wants each, and whether it may come."""
 
-from addresses import origin_of, text_of
+from addresses import host_of, origin_of, text_of
 from limits.allowances import MOST_KNOWN, Allowance
 from qt import QtCore
 
@@ -13,7 +13,7 @@ class WantedFiles:
         # In which documents the addresses were wanted that a frame, or nobody, shows.
         self.documents = {}
 
-    def may_come(self, page):
+    def may_come(self, page, site):
         """None: once the person has said so."""
         if not self.session.is_for_outside():
             return True
@@ -23,7 +23,7 @@ class WantedFiles:
             # Nobody could be asked in the right name.
             used = self.page_in_use()
             return used is not None and used.downloads.is_asked()
-        return page.downloads.may_come()
+        return page.downloads.may_come(site)
 
     def note(self, address, document):
         self.documents.pop(address, None)
@@ -51,6 +51,13 @@ class WantedFiles:
             ]
         # Two may show the same: it is rather one that has a file to come.
         return last_used([page for page in wanting if page.downloads.free > 0] or wanting)
+
+    def site_behind(self, url, page):
+        """In whose name the person is asked: by the time that a file comes, the page may show another."""
+        if url.scheme() == "data":
+            return host_of(page.url())
+        known = url.path() if url.scheme() == "blob" else self.documents.get(text_of(url), "")
+        return host_of(QtCore.QUrl(known)) or host_of(url)
 
     def page_in_use(self):
         return last_used(self.session.pages)

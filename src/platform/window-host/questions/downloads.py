@@ -5,7 +5,6 @@ person does in it; for further ones they are asked once, above the page.
 
 import math
 
-from addresses import host_of
 from language import texts
 from questions.above_page import AbovePage, Asker, Button, Buttons
 from questions.labels import Words
@@ -21,9 +20,11 @@ class PageDownloads(Asker):
         self.free = 1
         # What the person last did, as far as a file has come for it.
         self.spent = -math.inf
-        # What the person has said to further ones.
-        self.answer = None
+        # What the person has said to further ones, by the sites that wanted them.
+        self.answers = {}
+        # Those of one site.
         self.waiting = []
+        self.site = None
         # They send the page where it goes next. One that goes by itself gets nothing new for that.
         self.is_persons = False
 
@@ -37,7 +38,7 @@ class PageDownloads(Asker):
         """Another document is there."""
         self.end(False)
         if self.is_persons:
-            self.free, self.answer = max(self.free, 1), None
+            self.free, self.answers = max(self.free, 1), {}
 
     def is_asked(self):
         gestures = self.page.view.gestures
@@ -45,21 +46,24 @@ class PageDownloads(Asker):
         self.spent = gestures.last
         return is_new
 
-    def may_come(self):
+    def may_come(self, site):
         """None: once the person has said so."""
         # What they did in a new document is spent with its first file.
         if self.is_asked() or self.free > 0:
             self.free = max(self.free - 1, 0)
             return True
-        return False if len(self.waiting) >= MOST_WAITING else self.answer
+        if self.waiting and (site != self.site or len(self.waiting) >= MOST_WAITING):
+            return False
+        return self.answers.get(site)
 
-    def ask(self, download):
+    def ask(self, download, site):
         self.waiting.append(download)
+        self.site = site
         if self.question is None:
-            self.question = DownloadsQuestion(self.page)
+            self.question = DownloadsQuestion(self.page, site)
 
     def decide(self, answer):
-        self.answer = answer
+        self.answers[self.site] = answer
         self.end(answer)
 
     def end(self, lets_come):
@@ -75,13 +79,13 @@ class PageDownloads(Asker):
 
 
 class DownloadsQuestion(AbovePage):
-    def __init__(self, page):
+    def __init__(self, page, site):
         super().__init__(page.view)
         self.downloads = page.downloads
         buttons = Buttons(Button.Yes | Button.No)
         buttons.accepted.connect(lambda: self.downloads.decide(True))
         question = Words(texts["downloads"])
-        self.ask(host_of(page.url()), [question], buttons, buttons.button(Button.No))
+        self.ask(site, [question], buttons, buttons.button(Button.No))
 
     def refuse(self):
         self.downloads.decide(False)
