@@ -66,14 +66,20 @@ async function tellHolder(
   take: () => (() => void) | null,
   clock: Clock,
 ): Promise<(() => void) | 'told' | 'unheard'> {
-  const leftAt = clock.elapsed();
-  while (clock.elapsed() - leftAt < TAKEN_WITHIN_MS) {
-    await wait(clock, RETRY_MS);
-    if (!existsSync(message)) return 'told';
-    const unlock = take();
-    if (unlock !== null) return unlock;
+  // No wait does so, and where there is no screen nothing else is at work.
+  const keepsAlive = setInterval(() => {}, TAKEN_WITHIN_MS);
+  try {
+    const leftAt = clock.elapsed();
+    while (clock.elapsed() - leftAt < TAKEN_WITHIN_MS) {
+      await wait(clock, RETRY_MS);
+      if (!existsSync(message)) return 'told';
+      const unlock = take();
+      if (unlock !== null) return unlock;
+    }
+    return 'unheard';
+  } finally {
+    clearInterval(keepsAlive);
   }
-  return 'unheard';
 }
 
 /** Looks by itself where the system tells of no change, as when all its watchers are taken. */
