@@ -1,22 +1,30 @@
 import { dirname } from 'node:path';
-import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { serve } from '../../development/http.ts';
 import type { Session } from '../../src/platform/sessions.ts';
+import { outcomeOf } from './page-acts.ts';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
-/** With bounds that are reached soon, and without gigabytes of memory. */
+/**
+ * With bounds that are reached soon, and without gigabytes of memory. What a page has used up does not
+ * come back with time, of which a busy computer takes more.
+ */
 const SCARCE = `
 import runpy, sys
 sys.path.insert(0, sys.argv[1])
-from limits import processes
+from limits import allowances, processes
 processes.MOST_FILES = 512
+class Allowance(allowances.Allowance):
+    def __init__(self, at_once, a_second):
+        super().__init__(at_once, 0)
+allowances.Allowance = Allowance
 runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
 const [python, main = ''] = WINDOW_HOST.command;
 const command = [python, '-c', SCARCE, dirname(main)] as const;
 const { desktop } = realDesktop(undefined, undefined, undefined, command);
 let session: Session;
-beforeAll(() => {
-  session = desktop.sessions.fromPartition('outside');
+beforeEach(({ task }) => {
+  session = desktop.sessions.fromPartition(task.id);
   // From then on the window host hears of each request.
   session.setRequestFilter(() => true);
 });
@@ -48,4 +56,18 @@ test('of several pages that leave their answers unread, the greediest is ended',
   const keep = `held = []; (async () => { for (;;) held.push(await fetch('/' + held.length)); })()`;
   for (const page of pages) await page.run(keep);
   await expect.poll(() => pages.filter(page => page.isCrashed()).length).toBe(1);
+});
+
+test('a page gets hundreds of pictures, and not thousands of anything', async () => {
+  const page = await pageOf('');
+  // More at once, or unread, would be too many open files.
+  const load = `(async () => {
+    let got = 0;
+    const load = () => fetch('/picture').then(answer => answer.text()).then(() => { got += 1; }, () => {});
+    for (let asked = 0; asked < 1200; asked += 50) await Promise.all(Array.from({ length: 50 }, load));
+    return got;
+  })()`;
+  const got = await outcomeOf(page, load);
+  // The engine may ask for the site's own picture too.
+  expect([999, 1000]).toContain(got);
 });

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { processesBelow } from '../support/processes.ts';
-import { askingWordOf, outcomeOf } from './page-acts.ts';
+import { askingWordOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 import { watchPoint } from './watched-point.ts';
 
@@ -162,25 +162,6 @@ test('a page whose pictures take seconds rests, and holds up no other', async ()
   // Whoever sends it elsewhere need not wait for it.
   await ask('navigate', 'layers', site.url('/after'));
   await expect.poll(() => layers.title()).toBe('/after');
-});
-
-test('a page gets hundreds of pictures, and not thousands of anything', async () => {
-  /** So many at once; answers how many came, and in how many seconds. */
-  const load = (count: number) =>
-    outcomeOf(
-      greedy,
-      `(async () => {
-        let got = 0;
-        const from = performance.now();
-        const load = () => fetch('/picture').then(() => { got += 1; }, () => {});
-        await Promise.all(Array.from({ length: ${count} }, load));
-        return { got, seconds: (performance.now() - from) / 1000 };
-      })()`,
-    ) as Promise<{ readonly got: number; readonly seconds: number }>;
-  expect(await load(800)).toMatchObject({ got: 800 });
-  const { got, seconds } = await load(4000);
-  // A slow computer lets more of them in, but no more in a second.
-  expect(got).toBeLessThan(1100 + 200 * seconds);
 });
 
 test('a page can leave so many answers unread and no more', () => {
