@@ -66,7 +66,7 @@ async function tellHolder(
   take: () => (() => void) | null,
   clock: Clock,
 ): Promise<(() => void) | 'told' | 'unheard'> {
-  // No wait does so, and where there is no screen nothing else is at work.
+  // A process without a screen would end in the midst: no wait of ours keeps it alive.
   const keepsAlive = setInterval(() => {}, TAKEN_WITHIN_MS);
   try {
     const leftAt = clock.elapsed();
