@@ -9,6 +9,16 @@ import { ROOT } from './run.mjs';
 /** Some take minutes on a busy computer, and one lives with a page for as long as it is told. */
 const MOST_MINUTES = 15 + Number(process.env.MINUTES ?? 0);
 
+/** Each file of `bench/` prints its own figures; names given choose among them. */
+const all = readdirSync(join(ROOT, 'scripts/bench'))
+  .filter(file => file.endsWith('.ts'))
+  .map(file => file.slice(0, -'.ts'.length));
+const names = process.argv.length > 2 ? process.argv.slice(2) : all;
+if (!names.every(name => all.includes(name))) {
+  console.error(`It measures ${all.join(', ')}.`);
+  process.exit(1);
+}
+
 await prepare([...WINDOWS, ...VIRTUAL_DISPLAY, 'xdotool']);
 
 // A program that was started here goes on with its own files.
@@ -17,11 +27,6 @@ const { build, NODE_BUNDLE } = await import('./build.mjs');
 const { build: bundle } = await import('esbuild');
 await build();
 
-/** Each file of `bench/` prints its own figures; names given choose among them. */
-const names = readdirSync(join(ROOT, 'scripts/bench'))
-  .filter(file => file.endsWith('.ts'))
-  .map(file => file.slice(0, -'.ts'.length))
-  .filter(name => process.argv.length < 3 || process.argv.includes(name));
 // One folder below the project, like the scripts that are bundled in and find it from there.
 const outdir = join(ROOT, 'build');
 await bundle({
