@@ -19,7 +19,7 @@ if (!names.every(name => all.includes(name))) {
   process.exit(1);
 }
 
-await prepare([...WINDOWS, ...VIRTUAL_DISPLAY, 'xdotool']);
+await prepare([...WINDOWS, ...VIRTUAL_DISPLAY]);
 
 // A program that was started here goes on with its own files.
 process.env.KELVORA_BUILD_FOLDER ??= join(ROOT, 'build/bench');

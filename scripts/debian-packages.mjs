@@ -23,13 +23,15 @@ export const WINDOWS = [
   'libglib2.0-bin',
   'shared-mime-info',
 ];
-/** A screen in memory, with a window manager and what lets one window be seen through another. */
-export const VIRTUAL_DISPLAY = ['xvfb', 'openbox', 'xcompmgr'];
+/**
+ * A screen in memory, with a window manager, what lets one window be seen through another, and a
+ * keyboard and a mouse.
+ */
+export const VIRTUAL_DISPLAY = ['xvfb', 'openbox', 'xcompmgr', 'xdotool'];
 /** The database is compiled when it is installed. */
 export const COMPILER = ['g++', 'make', 'python3'];
-/** A keyboard and a tray with its letters for the virtual display, a true key store, and what tests compare with. */
+/** A tray with its letters for the virtual display, a true key store, and what tests compare with. */
 export const TESTS = [
-  'xdotool',
   'wmsystemtray',
   'xfonts-base',
   'dbus',
