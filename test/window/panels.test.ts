@@ -96,8 +96,8 @@ test('what was typed in a small window outlives it, however the window closes', 
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);
   const small = panel();
   await expect
-    .poll(() => small?.page.value('document.querySelectorAll("textarea").length'))
-    .toBe(1);
+    .poll(() => small?.page.value('document.querySelector(".note.open textarea")?.value'))
+    .toBe('written elsewhere');
   await write('textarea', 'written at last', small?.page);
   await expect.poll(() => openNote(small?.page)).toBe(false);
   small?.close();

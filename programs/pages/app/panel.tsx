@@ -17,6 +17,7 @@ import {
   PANEL_PLACES,
   type PanelPlace,
   sentTabs,
+  stoodBefore,
   windowBack,
 } from './panels/panel-places.ts';
 import { PresentedNote } from './panels/presented-note.tsx';
@@ -36,8 +37,9 @@ const clock = systemClock;
 
 /** A room of the workspace in a window beside the workspace's own. */
 async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promise<void> {
-  const meta = kind === 'panel' ? await program.getDetachedWindowMeta() : null;
-  const stood = windowBack(meta?.panelMeta);
+  const meta =
+    kind === 'panel' ? (await program.getDetachedWindowMeta())?.panelMeta : stoodBefore(location);
+  const stood = windowBack(meta);
   const desk = openDesk({
     storage: sessionStorage,
     size: deskSize,

@@ -7,7 +7,7 @@ import { lastWritten, withWritten } from '../desk/written.ts';
 import type { NotesDesk } from '../notes/notes-desk.ts';
 import { noteInHand } from '../notes/notes-window.tsx';
 import { texts } from '../words.ts';
-import { idOf, panelPath, windowBack } from './panel-places.ts';
+import { idOf, panelPath, standingAs, windowBack } from './panel-places.ts';
 import { followPins } from './pin.tsx';
 import { followStanding } from './standing.ts';
 
@@ -73,11 +73,11 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
     changed.tell();
     if (room !== 'browser') desk.close(window.id);
     const title = stood.tabs?.open[0]?.title || texts[room];
-    const wanted = { id, route: panelPath({ kind, room }), title };
+    const route = panelPath({ kind, room });
     const opening =
       kind === 'small'
-        ? program.openPipWindow(wanted)
-        : program.openDetachedWindow({ ...wanted, panelMeta: stood });
+        ? program.openPipWindow({ id, route: `${route}?${standingAs(stood)}`, title })
+        : program.openDetachedWindow({ id, route, title, panelMeta: stood });
     const opened = await opening.catch(() => null);
     if (opened?.created) return;
     back(id);

@@ -2,6 +2,7 @@ import {
   fieldsOf,
   type Guarded,
   listOf,
+  parseJson,
   readMembers,
   record,
   text,
@@ -30,6 +31,12 @@ export const PANEL_PLACES: ReadonlyMap<string, PanelPlace> = new Map(
     place,
   ]),
 );
+
+/** In the address of a small window: the program hands nothing else on to it. */
+export const standingAs = (window: DeskWindow) =>
+  new URLSearchParams({ stood: JSON.stringify(window) });
+export const stoodBefore = ({ search }: Pick<Location, 'search'>): unknown =>
+  parseJson(new URLSearchParams(search).get('stood') ?? '');
 
 /** By which the program knows the window that a room or a tab has for itself. */
 export function idOf({ room, tabs }: Pick<DeskWindow, 'room' | 'tabs'>): string {
