@@ -26,6 +26,8 @@ for (const module of modules) {
     if (state === 'skipped') skipped += 1;
   }
 }
+if (check.status !== 0)
+  console.log('The check of types and style failed, and counts as one: see npm run check.');
 if (leftOut.length > 0) console.log(`Tried without ${leftOut.join(', ')}: this system has none.`);
 console.log(`${passed} passed, ${failed} failed${skipped > 0 ? `, ${skipped} skipped` : ''}`);
 if (failed > 0) process.exitCode = 1;
