@@ -138,6 +138,21 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
   expect(await page.value('document.activeElement.selectionEnd')).toBe('Note 14. '.length);
 });
 
+test('of a long line the sentence is shown that has the words, and the keyboard goes on there', async () => {
+  const before = `1. Call Dana. ${'All is well here. '.repeat(40)}The plumber comes at nine!`;
+  held.set(idOf(14), `${before} ${'The rest follows. '.repeat(40)}`);
+  await page.load(address);
+  await keyboardIn(window);
+  xdotool('key', 'ctrl+f');
+  await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
+  xdotool('type', 'plumber');
+  await expect
+    .poll(() => page.value("document.querySelector('.finding li')?.innerText.trim()"))
+    .toBe('The plumber comes at nine!');
+  xdotool('key', 'Return');
+  await expect.poll(() => page.value('document.activeElement.selectionEnd')).toBe(before.length);
+});
+
 test('a note in hand is there again after a lock, one that was closed stays closed', async () => {
   const desk = () => String(files.get(DESK_FILE));
   const open = () => page.value("document.querySelector('.note.open textarea')?.value ?? null");
@@ -151,7 +166,7 @@ test('a note in hand is there again after a lock, one that was closed stays clos
   xdotool('key', 'x');
   await expect.poll(desk).toContain(idOf(14));
   await lock();
-  await expect.poll(open).toBe('Note 14. x');
+  await expect.poll(open).toContain('nine!x');
   await keyboardIn(window);
   xdotool('key', 'Escape');
   await expect.poll(open).toBeNull();

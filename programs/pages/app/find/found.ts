@@ -10,7 +10,7 @@ import { wantedNote } from '../notes/notes-window.tsx';
 export interface Found {
   readonly id: string;
   readonly room: 'notes' | 'files';
-  /** The line of a note that has the words, or the file's name. */
+  /** The sentence of a note that has the words, or the file's name. */
   readonly words: string;
   readonly open: () => void;
 }
@@ -38,7 +38,7 @@ export async function find(words: string, ports: FindPorts): Promise<readonly Fo
   const others = kept.filter(({ id }) => !known.has(id));
   const allNotes = [...here.filter(({ text }) => has(text)), ...others];
   const foundNotes = allNotes.slice(0, MOST_FOUND).map(note => {
-    const line = lineWith(note.text, words);
+    const line = sentenceWith(note.text, words);
     return {
       id: note.id,
       room: 'notes' as const,
@@ -65,8 +65,11 @@ export async function find(words: string, ports: FindPorts): Promise<readonly Fo
   return [...foundNotes, ...foundFiles];
 }
 
-function lineWith(text: string, words: string): string {
-  const lines = text.split('\n').filter(line => line.trim() !== '');
+/** A whole line may be as long as a page. */
+function sentenceWith(text: string, words: string): string {
+  const sentences = text
+    .split(/\n|(?<=\D[.!?؟…])\s+(?=\S)/)
+    .filter(sentence => sentence.trim() !== '');
   const [first = ''] = words.trim().split(/\s+/);
-  return lines.find(finds(words)) ?? lines.find(finds(first)) ?? lines[0] ?? '';
+  return sentences.find(finds(words)) ?? sentences.find(finds(first)) ?? sentences[0] ?? '';
 }
