@@ -14,3 +14,10 @@ test.each([
 ])('%s is read', (_, bytes, text) => {
   expect(shownText(bytes, 'he')).toBe(text);
 });
+
+test('a line that the engine would lay out for a minute becomes several', () => {
+  const text = `${'😀'.repeat(12_000)}\nshort`;
+  const shown = shownText(utf8(text), 'he') ?? '';
+  expect(shown.replaceAll('\n', '')).toBe(text.replaceAll('\n', ''));
+  expect(shown.split('\n').map(line => [...line].length)).toEqual([5_000, 5_000, 2_000, 5]);
+});

@@ -7,8 +7,15 @@ const OLD_LETTERS: Readonly<Record<InterfaceLanguage, string>> = {
   en: 'windows-1252',
 };
 
+/** The engine would lay out one of a million letters, as in many files of data, for a minute. */
+const LONG_LINE = /.{5000}(?=.)/gu;
+
 /** What a person can read of the beginning of a file; null: it is no text. */
 export function shownText(beginning: Uint8Array, language: InterfaceLanguage): string | null {
+  return textOf(beginning, language)?.replace(LONG_LINE, '$&\n') ?? null;
+}
+
+function textOf(beginning: Uint8Array, language: InterfaceLanguage): string | null {
   const [first, second] = beginning;
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(beginning);
   if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(beginning);
