@@ -1,5 +1,5 @@
 /** What a played service was told to do wrong, each thing at the next request of its route. */
-export interface Faults<Fault extends { readonly route: string }> {
+interface Faults<Fault extends { readonly route: string }> {
   add(fault: Fault): void;
   take(route: Fault['route']): Fault | null;
   /** How many still wait for their request. */

@@ -43,7 +43,7 @@ export interface ComputerEntry extends DeviceRegistration {
 }
 
 /** One renewal handle after the other. */
-export interface SessionChain {
+interface SessionChain {
   readonly chainId: string;
   handle: string;
   expiresAt: string;
@@ -54,7 +54,7 @@ export interface SessionChain {
 /** As the computers of the account are told of it. */
 export type NoticeEntry = Extract<Notice, { readonly kind: NoticeKind }>;
 
-export interface AccountBook {
+interface AccountBook {
   readonly accounts: AccountEntry[];
   /** Writes what has changed, before anybody hears of it. */
   save(): Promise<void>;

@@ -17,7 +17,7 @@ import { statements } from './statements.ts';
  * The account service, played on this computer for development and tests. It checks what the true
  * one checks and remembers its people from run to run.
  */
-export interface AccountService {
+interface AccountService {
   readonly origin: string;
   /** By this clock the directories must sign, also once a command has changed it. */
   now(): number;

@@ -71,9 +71,9 @@ const areRules = record(
 );
 const setRules = record({ do: oneOf(['set-rules']), rules: areRules });
 
-export type Fault = Extract<Command, { readonly route: RouteName }>;
+type Fault = Extract<Command, { readonly route: RouteName }>;
 
-export interface Control {
+interface Control {
   readonly rules: () => ServiceRules;
   readonly now: () => number;
   command(command: Command): void;

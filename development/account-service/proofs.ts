@@ -6,7 +6,7 @@ import { safely } from '../../src/shared/guarded.ts';
 import { isUuid, oneOf, readRecord, record, text, whole } from '../../src/shared/strict-read.ts';
 import { insist } from './refusal.ts';
 
-export interface ProvedRequest {
+interface ProvedRequest {
   readonly proof: string;
   readonly method: string;
   readonly url: string;
@@ -15,7 +15,7 @@ export interface ProvedRequest {
   readonly session: string;
 }
 
-export interface ProofChecks {
+interface ProofChecks {
   /** The nonce that the next proof is to name. */
   nonce(): string;
   /** The thumbprint of the key whose holder sent this very request, for the first time and now. */

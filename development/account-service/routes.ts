@@ -28,7 +28,7 @@ import type { Caller, Sessions } from './sessions.ts';
 import type { SignInChecks } from './sign-in-checks.ts';
 import type { Statements } from './statements.ts';
 
-export interface RoutePorts {
+interface RoutePorts {
   readonly entries: readonly AccountEntry[];
   readonly accounts: Accounts;
   readonly sessions: Sessions;
@@ -39,7 +39,7 @@ export interface RoutePorts {
 }
 
 /** A request whose proof held. */
-export interface ProvedAsk {
+interface ProvedAsk {
   readonly jkt: string;
   readonly bearer: string;
   readonly session: string;
@@ -289,7 +289,7 @@ export function routeAt(routes: Routes, method: string, path: string) {
   return { name, route: routes[name], deviceId };
 }
 
-export interface Route {
+interface Route {
   readonly method: string;
   readonly path: string;
   answer(ask: ProvedAsk): RouteAnswer;

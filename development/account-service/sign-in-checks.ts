@@ -40,7 +40,7 @@ export interface SignInChecks {
   microsoft(idToken: string, jkt: string): SignedIn;
 }
 
-export interface DirectoryIdToken {
+interface DirectoryIdToken {
   readonly idToken: string;
   readonly nonceSalt: string;
   readonly jkt: string;

@@ -3,7 +3,7 @@ import { LOCAL_SIGN_IN_AUDIENCE } from '../../src/shared/contracts/account-messa
 import { tokenSigner } from '../sign-in-tokens.ts';
 import type { Caller } from './sessions.ts';
 
-export interface StatementAsk {
+interface StatementAsk {
   readonly audience: string;
   readonly windowJkt: string;
   readonly requestId?: string;

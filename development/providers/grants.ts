@@ -14,7 +14,7 @@ export interface Grant {
   readonly replaces?: string;
 }
 
-export interface Grants {
+interface Grants {
   /** A refresh token for the grant. */
   add(grant: Grant): Promise<string>;
   of(refreshToken: string): Grant | undefined;

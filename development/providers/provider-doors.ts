@@ -14,7 +14,7 @@ import {
 import { DRIVE_FILES } from './drive-files.ts';
 
 /** How one of the program's clients is let in at the provider that knows it. */
-export interface ProviderDoor extends AuthorizationRules {
+interface ProviderDoor extends AuthorizationRules {
   readonly provider: ConnectionProvider;
   readonly clientId: string;
   /** With it Google knows the program again. */

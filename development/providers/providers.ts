@@ -35,7 +35,7 @@ export interface Providers extends Serving {
   faultsLeft(): number;
 }
 
-export interface ProvidersOptions {
+interface ProvidersOptions {
   readonly people: PeopleBook;
   /** Where the grants are kept; without it they are forgotten with the run. */
   readonly file?: string | undefined;

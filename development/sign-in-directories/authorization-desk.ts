@@ -12,14 +12,14 @@ import type { PeopleBook } from './people-book.ts';
 import { messagePage, signInPage } from './sign-in-page.ts';
 
 /** Where a person says who they are, and a program gets what they allowed it. */
-export interface AuthorizationDesk {
+interface AuthorizationDesk {
   /** The page, or where the browser goes once the person has chosen there. */
   authorize(query: URLSearchParams, choice: URLSearchParams | null): Promise<BrowserAnswer>;
   /** A code is good once, for the program that asked for it and proves it. */
   redeem(form: URLSearchParams): Allowed | null;
 }
 
-export interface Allowed {
+interface Allowed {
   readonly request: AuthorizationRequest;
   readonly person: Person;
   /** The scopes that the person left to the program. */
@@ -27,7 +27,7 @@ export interface Allowed {
   readonly authTime: number;
 }
 
-export type BrowserAnswer =
+type BrowserAnswer =
   { readonly page: string; readonly status?: number } | { readonly location: string };
 
 const CODE_LIFE_SECONDS = 600;

@@ -32,7 +32,7 @@ export interface AuthorizationRequest {
   readonly login: boolean;
 }
 
-export type ReadRequest =
+type ReadRequest =
   | { readonly kind: 'good'; readonly request: AuthorizationRequest }
   /** Nobody knows to whom the browser would be sent: the person reads it here. */
   | { readonly kind: 'untrusted'; readonly why: string }

@@ -9,12 +9,12 @@ import type { PeopleBook } from './people-book.ts';
 import { messagePage } from './sign-in-page.ts';
 
 /** A sign-in directory, played on this computer: its page lets one choose who signs in. */
-export interface SignInDirectory extends Serving {
+interface SignInDirectory extends Serving {
   /** By which the account service checks its tokens. */
   readonly publicKey: KeyObject;
 }
 
-export interface SignInDirectoryOptions {
+interface SignInDirectoryOptions {
   readonly door: DirectoryDoor;
   readonly people: PeopleBook;
   /** The account service's clock, which judges the tokens. */

@@ -3,7 +3,7 @@ import { escaped, htmlPage } from '../html.ts';
 import type { DriveFile } from '../providers/drive-files.ts';
 import type { Person } from '../sign-in-tokens.ts';
 
-export interface SignInPageContent {
+interface SignInPageContent {
   readonly title: string;
   readonly people: readonly Person[];
   /** As what somebody new can be made. */

@@ -19,7 +19,7 @@ export type FeedFault = { readonly route: 'timestamp' | 'manifest' | 'file' } & 
   | { readonly do: 'shift-range'; readonly by: number }
 );
 
-export interface Part {
+interface Part {
   readonly whole: Buffer;
   readonly start: number;
   readonly ranged: boolean;

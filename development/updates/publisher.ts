@@ -40,7 +40,7 @@ import {
  * - `keys`: may be split, so that the computer that renews the statement can sign no release
  * - `public`: what the web server shows; the update files are put there by hand
  */
-export interface Publisher {
+interface Publisher {
   /**
    * Signs what `edition.json` offers now, as the program itself would take it. False: its statement
    * is still to be renewed, where the keys for it lie, and no program hears of it before.

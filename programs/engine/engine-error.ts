@@ -3,7 +3,7 @@ import type { SpaceReport } from '../../src/shared/contracts/engine-work.ts';
 import { ProgramError } from '../shared/program-error.ts';
 
 /** Why the engine did not do what it was asked; the main side gives each code its meaning. */
-export type EngineCode =
+type EngineCode =
   | 'LOCAL_ENGINE_ALREADY_EXISTS'
   | 'LOCAL_ENGINE_ARCHIVE_DATABASE_ONLY'
   | 'LOCAL_ENGINE_ARCHIVE_INVALID'

@@ -19,7 +19,7 @@ export interface LocalProgram<Secret extends string, Setting extends string, Pee
   open(start: ProgramStart<Secret, Setting, Peer>, port: ParentPort): Promise<RunningProgram>;
 }
 
-export interface ProgramHost {
+interface ProgramHost {
   readonly port?: ParentPort;
   readonly exit?: (code: number) => void;
 }

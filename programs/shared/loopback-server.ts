@@ -4,7 +4,7 @@ import { LOCAL_HOP_HEADER, secretHeaderValue } from '../../src/shared/contracts/
 import { loopbackHttp } from '../../src/shared/loopback-http.ts';
 import { sameSecret } from '../../src/shared/secret-bytes.ts';
 
-export interface LoopbackServer {
+interface LoopbackServer {
   readonly port: number;
   /** Takes no more requests and cuts what is still open. */
   close(): Promise<void>;

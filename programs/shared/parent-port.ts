@@ -12,7 +12,7 @@ export interface ParentPort {
   onGone(listener: () => void): () => void;
 }
 
-export type ParentProcess = Pick<NodeJS.Process, 'on' | 'send'>;
+type ParentProcess = Pick<NodeJS.Process, 'on' | 'send'>;
 
 export function parentPort(parent: ParentProcess = process): ParentPort {
   const heard = listenerList<[unknown]>();

@@ -1,5 +1,5 @@
 /** How the workspace's page shows a file by itself. */
-export type Showing = 'picture' | 'pdf' | 'sound' | 'film' | 'text';
+type Showing = 'picture' | 'pdf' | 'sound' | 'film' | 'text';
 
 export interface ShownFile {
   readonly as: Showing;

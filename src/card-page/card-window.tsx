@@ -13,7 +13,7 @@ import { CARDS } from './cards.ts';
 import { TitleBar } from './title-bar.tsx';
 import { wordsIn } from './words.ts';
 
-export interface CardWindowProps {
+interface CardWindowProps {
   readonly view: LocalWindowView;
   readonly act: CardContext['act'];
   /** Absent where the window has a frame of the system's own. */

@@ -5,7 +5,7 @@ import { sentenceFor } from '../shared/texts/sentence-for.ts';
 import { fill, isolated, type TextRecord, type Values } from '../shared/texts/text-record.ts';
 import { UI, type UiKey } from '../shared/texts/window-texts.ts';
 
-export interface SentenceDetails {
+interface SentenceDetails {
   /** The local program that the sentence is about. */
   readonly part?: string | null | undefined;
   /** How long the person has to wait before the next try. */

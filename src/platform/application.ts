@@ -12,7 +12,7 @@ import { OWN_COMMAND, type ProgramCommand, startAfterEnd } from './relaunch.ts';
 import type { WindowKeeper } from './windows.ts';
 
 type OwnFolder = 'userData' | 'sessionData' | 'logs';
-export type FolderName = PlaceName | OwnFolder;
+type FolderName = PlaceName | OwnFolder;
 
 export interface ApplicationEvents {
   /** Somebody asked to quit; prevented, the attempt ends there. */
@@ -105,7 +105,7 @@ export interface ProgramFacts {
   readonly schemes?: readonly string[] | undefined;
 }
 
-export interface ApplicationPorts {
+interface ApplicationPorts {
   readonly host: Host;
   readonly facts: ProgramFacts;
   readonly windows: () => WindowKeeper;
@@ -115,7 +115,7 @@ export interface ApplicationPorts {
   readonly endProcess: (code: number) => void;
 }
 
-export interface ApplicationControl {
+interface ApplicationControl {
   readonly application: Application;
   /** The last window is gone. */
   allWindowsClosed(): void;

@@ -43,7 +43,7 @@ export interface Channels {
   answerRead(channel: string, read: Answerer): () => void;
 }
 
-export interface ChannelPorts {
+interface ChannelPorts {
   readonly host: Host;
   readonly pages: PageKeeper;
   /** The person took hold of the page's own title bar. */

@@ -25,7 +25,7 @@ export interface NewCookie {
   readonly expirationDate?: number;
 }
 
-export interface CookieEvents {
+interface CookieEvents {
   /** A replaced cookie is first removed with `overwrite`, then added. */
   changed: readonly [cookie: Cookie, cause: CookieCause, removed: boolean];
 }

@@ -8,7 +8,7 @@ export interface CurtainPlace extends Bounds {
   readonly colour: string;
 }
 
-export interface Curtain {
+interface Curtain {
   /** Soon it can fall at once. */
   prepare(): void;
   /** Before all that stands there; answers what lifts it again. */

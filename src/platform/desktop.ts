@@ -51,7 +51,7 @@ export interface Desktop {
   readonly network: Network;
 }
 
-export interface DesktopPorts {
+interface DesktopPorts {
   readonly host: Host;
   readonly facts: ProgramFacts;
   readonly clock?: typeof systemClock;

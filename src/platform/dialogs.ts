@@ -26,7 +26,7 @@ export interface MessageBoxOptions {
   readonly signal?: AbortSignal;
 }
 
-export interface MessageBoxAnswer {
+interface MessageBoxAnswer {
   readonly response: number;
   readonly checkboxChecked: boolean;
 }

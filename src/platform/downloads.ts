@@ -23,19 +23,19 @@ export interface Download extends Heard<DownloadEvents> {
   goOn(): void;
 }
 
-export interface SaveDialog {
+interface SaveDialog {
   readonly title: string;
   readonly defaultPath: string;
 }
 
 export type DownloadEnd = 'completed' | 'cancelled' | 'interrupted';
 
-export interface DownloadEvents {
+interface DownloadEvents {
   progress: readonly [received: number];
   done: readonly [state: DownloadEnd];
 }
 
-export interface DownloadPorts {
+interface DownloadPorts {
   readonly host: Host;
   readonly sessions: SessionKeeper;
   readonly pages: PageKeeper;

@@ -7,7 +7,7 @@ export interface Cancellable {
 }
 
 /** Names of events, each with the values that its listeners get. */
-export type EventTable<Table> = { readonly [Name in keyof Table]: readonly unknown[] };
+type EventTable<Table> = { readonly [Name in keyof Table]: readonly unknown[] };
 
 export interface Heard<Table extends EventTable<Table>> {
   /** Listeners are told in the order added; answers the removal. */

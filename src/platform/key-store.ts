@@ -22,7 +22,7 @@ export interface KeyStore {
   open(sealed: Uint8Array): string;
 }
 
-export type KeyStoreStatus = 'available' | 'weak' | 'unavailable';
+type KeyStoreStatus = 'available' | 'weak' | 'unavailable';
 
 /**
  * The store of the operating system keeps one random key; what is sealed with it stays with the

@@ -14,7 +14,7 @@ export interface Menus {
   popup(rows: readonly MenuRow[], window?: Window): void;
 }
 
-export interface AboutPanelOptions {
+interface AboutPanelOptions {
   readonly applicationVersion: string;
   /** Which build of that version. */
   readonly version: string;

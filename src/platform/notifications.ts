@@ -19,7 +19,7 @@ export interface NotificationOptions {
   readonly replyPlaceholder?: string | undefined;
 }
 
-export interface NotificationEvents {
+interface NotificationEvents {
   click: readonly [];
   action: readonly [index: number];
   reply: readonly [text: string];

@@ -14,7 +14,7 @@ export class LoadError extends Error {
 /** Another load took its place, nobody wanted it any more, or it was a file to be saved. */
 export const ERR_ABORTED = -3;
 
-export interface PageLoads {
+interface PageLoads {
   /** The main side asks for an address; `begin` gets the number of its load. */
   ask(url: string, begin: (load: number) => void): Promise<void>;
   /** Null: a load that the page or the person began. */

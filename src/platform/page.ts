@@ -33,9 +33,9 @@ export interface PageOptions {
   readonly wantedBy?: WantedWindow;
 }
 
-export type KeyRule = (press: KeyPress) => boolean;
+type KeyRule = (press: KeyPress) => boolean;
 
-export interface LoadOptions {
+interface LoadOptions {
   readonly headers?: Readonly<Record<string, string>>;
   /** For a new page: the name under which a closed one was kept, whose place it takes. */
   readonly resumes?: string;

@@ -12,7 +12,7 @@ export interface Programs {
   startDetached(program: string, args: readonly string[], input?: string): Promise<void>;
 }
 
-export interface ForkOptions {
+interface ForkOptions {
   /** The whole environment: nothing is added. */
   readonly env: Readonly<Record<string, string>>;
   readonly cwd?: string;
@@ -20,7 +20,7 @@ export interface ForkOptions {
   readonly serviceName: string;
 }
 
-export interface SupervisedProgram extends Heard<SupervisedProgramEvents> {
+interface SupervisedProgram extends Heard<SupervisedProgramEvents> {
   /** Absent before the start and after the end. */
   readonly pid: number | undefined;
   /** Throws when the port is closed or the value cannot travel. */
@@ -44,7 +44,7 @@ export interface RunningProgram
   kill(options?: { readonly forced?: boolean }): void;
 }
 
-export interface RunOptions {
+interface RunOptions {
   readonly limitMs: number;
   readonly maxOutputBytes?: number;
   /** Set beside this process's own variables. */
@@ -52,7 +52,7 @@ export interface RunOptions {
 }
 
 /** -1: not started, ended by the limit or a signal, or too much output. */
-export interface RunResult {
+interface RunResult {
   readonly code: number;
   readonly stdout: string;
   /** The limit ended it. */

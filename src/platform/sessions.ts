@@ -77,7 +77,7 @@ export interface Session extends Heard<SessionEvents> {
   setSpellingLanguages(languages: readonly string[]): void;
 }
 
-export interface SessionEvents {
+interface SessionEvents {
   /** Prevented, nothing is saved and no dialog opens. */
   download: readonly [event: Cancellable, item: Download, page: Page | null];
 }
@@ -85,7 +85,7 @@ export interface SessionEvents {
 /** 0: trust it. -2: refuse it. -3: the engine decides. */
 export type CertificateVerdict = 0 | -2 | -3;
 
-export interface CertificateRequest {
+interface CertificateRequest {
   readonly hostname: string;
   /** The server's own certificate as PEM. */
   readonly certificate: { readonly data: string };
@@ -114,7 +114,7 @@ export interface PermissionRequest {
 }
 
 export type PermissionHandler = (request: PermissionRequest) => boolean | Promise<boolean>;
-export type PermissionWrap = (handler: PermissionHandler) => PermissionHandler;
+type PermissionWrap = (handler: PermissionHandler) => PermissionHandler;
 
 /** What the rest of the layer does with sessions, beside what everybody may. */
 export interface SessionKeeper {
@@ -128,7 +128,7 @@ export interface SessionKeeper {
   tellDownload(session: number, event: Cancellable, item: Download, page: Page | null): void;
 }
 
-export interface SessionPorts {
+interface SessionPorts {
   readonly host: Host;
   readonly network: Network;
   readonly proxy: Pick<SessionProxy, 'admit'>;

@@ -24,7 +24,7 @@ export interface PicturePart {
   readonly width?: number;
 }
 
-export interface TrayEvents {
+interface TrayEvents {
   click: readonly [];
   'right-click': readonly [];
 }

@@ -17,7 +17,7 @@ type StateEvent =
 
 type WindowOrder = 'window.create' | 'window.do' | 'window.place' | 'window.set';
 
-export interface WindowStatePorts {
+interface WindowStatePorts {
   readonly host: Pick<Host, 'call'>;
   readonly window: number;
   readonly first: WindowState;

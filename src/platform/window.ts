@@ -136,7 +136,7 @@ export interface WindowEvents {
   'leave-full-screen': readonly [];
 }
 
-export interface WindowMakingPorts {
+interface WindowMakingPorts {
   readonly host: Host;
   readonly pages: PageKeeper;
   /** The window is gone; `tellClosed` tells its listeners. */

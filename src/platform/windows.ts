@@ -26,7 +26,7 @@ export interface WindowKeeper {
   lost(): void;
 }
 
-export interface WindowPorts {
+interface WindowPorts {
   readonly host: Host;
   readonly pages: PageKeeper;
   readonly onLastClosed: () => void;

@@ -4,7 +4,7 @@ import type { FromHost, HostErrorCode, ToHost } from './protocol/protocol.ts';
 import { SAFE_ANSWERS } from './protocol/questions.ts';
 
 /** The main side's end of the protocol, whatever carries the lines. */
-export interface Wire extends Pick<Host, 'call' | 'tell' | 'on' | 'answer'> {
+interface Wire extends Pick<Host, 'call' | 'tell' | 'on' | 'answer'> {
   /** What was said before goes first. */
   open(write: (line: string) => void): void;
   hear(line: string): void;

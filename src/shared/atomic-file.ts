@@ -5,7 +5,7 @@ import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'nod
 import { codeOf } from './coded-error.ts';
 import { systemClock, wait } from './timers.ts';
 
-export interface AtomicWriteOptions {
+interface AtomicWriteOptions {
   /** Permission bits of the new file, also where it replaces one of another mode. */
   readonly mode?: number;
   /** Publishes only where no file of that name exists. */

@@ -3,7 +3,7 @@ import type { FileHandle } from 'node:fs/promises';
 /** Small pieces are read and written together: a call to the system costs more than its bytes. */
 export const BLOCK_BYTES = 1024 * 1024;
 
-export interface BlockWriter {
+interface BlockWriter {
   /** Copies the bytes; the caller may use its memory again. */
   add(...pieces: readonly Uint8Array[]): Promise<void>;
   flush(): Promise<void>;

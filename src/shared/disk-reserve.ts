@@ -9,7 +9,7 @@ import { serialQueue } from './queues.ts';
  * Room that is held for what must go on where the disk is full: without it nobody could get in
  * there, or delete anything.
  */
-export interface DiskReserve {
+interface DiskReserve {
   /** Does the work, and lets go of as much as it takes; `leaves` is held for what matters more. */
   use<T>(work: () => T | Promise<T>, leaves?: number): Promise<T>;
   /** Takes back what was used, as far as there is room. */

@@ -5,7 +5,7 @@ import { clientConnections } from './client-connections.ts';
 import { LOOPBACK_ADDRESS } from './contracts/local-constants.ts';
 
 /** Plain HTTP at a port that everybody on this computer can find, for those who prove themselves. */
-export interface LoopbackHttp {
+interface LoopbackHttp {
   readonly server: Server;
   /** Its port, a free one. */
   open(): Promise<number>;

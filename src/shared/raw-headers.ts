@@ -2,7 +2,7 @@
 export type RawHeaders = readonly string[];
 
 /** Every value of the header, whose name is given in lower case. */
-export function headerValues(headers: RawHeaders, name: string): string[] {
+function headerValues(headers: RawHeaders, name: string): string[] {
   const values: string[] = [];
   eachHeader(headers, (lowerName, _, value) => {
     if (lowerName === name) values.push(value);
@@ -58,7 +58,7 @@ export const HOP_BY_HOP: ReadonlySet<string> = new Set([
   'proxy-authenticate',
 ]);
 
-export function eachHeader(
+function eachHeader(
   headers: RawHeaders,
   visit: (lowerName: string, name: string, value: string) => void,
 ): void {

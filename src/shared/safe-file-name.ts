@@ -3,7 +3,7 @@ import { cutBefore, inParts, type NameRoom } from './file-name-room.ts';
 import { reservedDevice } from './reserved-file-names.ts';
 
 /** Why a name cannot stand, in the words that pages and log lines get. */
-export type SafeFileName =
+type SafeFileName =
   | { readonly ok: true; readonly filename: string }
   | { readonly ok: false; readonly filename: ''; readonly reason: string };
 

@@ -23,7 +23,7 @@ export interface Setting<Value> {
   readonly choices: { readonly on: Value; readonly off: Value } | readonly Choice<Value>[];
 }
 
-export interface Choice<Value> {
+interface Choice<Value> {
   readonly id: string;
   readonly text: TextRecord;
   readonly value: Value;

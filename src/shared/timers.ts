@@ -52,7 +52,7 @@ export async function wait(clock: Clock, ms: number, signal?: AbortSignal): Prom
   return end === 'late' && !signal?.aborted;
 }
 
-export type Raced<T> =
+type Raced<T> =
   | { readonly end: 'done'; readonly value: T }
   | { readonly end: 'late' }
   | { readonly end: 'aborted' };

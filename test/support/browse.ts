@@ -9,7 +9,7 @@ export interface Visit {
   readonly form?: Readonly<Record<string, string>>;
 }
 
-export interface Visited {
+interface Visited {
   readonly status: number | undefined;
   readonly location: string | undefined;
   readonly page: string;

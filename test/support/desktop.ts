@@ -39,14 +39,14 @@ export async function testDesktop(options: TestOptions = {}): Promise<TestDeskto
   return { desktop, host, exits, folder };
 }
 
-export interface TestOptions {
+interface TestOptions {
   /** False: the test gets the program ready itself. */
   readonly ready?: boolean;
   readonly clock?: Clock;
   readonly keyStore?: KeyStore;
 }
 
-export interface TestDesktop {
+interface TestDesktop {
   readonly desktop: Desktop;
   readonly host: TestHost;
   /** The codes with which the program wanted to end. */
@@ -57,7 +57,7 @@ export interface TestDesktop {
 
 type Op = keyof Operations;
 
-export interface TestHost extends Host {
+interface TestHost extends Host {
   /** All that was asked of one kind, in order; such as `page.load` or `outside.open`. */
   asked<O extends Op>(op: O): readonly Arguments<O>[];
   /** What the host was started with; null before. */
@@ -79,7 +79,7 @@ export interface TestHost extends Host {
   lose(reason: HostLoss): void;
 }
 
-export interface TestBridge {
+interface TestBridge {
   request(channel: string, ...values: readonly unknown[]): Promise<unknown>;
   send(channel: string, ...values: readonly unknown[]): void;
   read(channel: string, ...values: readonly unknown[]): unknown;

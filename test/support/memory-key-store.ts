@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import type { KeyStore } from '../../src/main/local/vault/key-store.ts';
 
-export interface MemoryKeyStore extends KeyStore {
+interface MemoryKeyStore extends KeyStore {
   /** What `status` answers; the store itself goes on working. */
   protection: ReturnType<KeyStore['status']>;
   /** Makes these calls throw. */

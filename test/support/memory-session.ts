@@ -10,7 +10,7 @@ import type {
 } from '../../src/platform/sessions.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
 
-export interface MemorySession {
+interface MemorySession {
   readonly session: Session;
   readonly jar: ReadonlyMap<string, NewCookie>;
   /** The store changes a cookie by itself, as at an expiry. */

@@ -41,7 +41,7 @@ type Call =
   | 'whoSignedIn'
   | 'acceptDocument';
 
-export interface PlayedAccountOptions {
+interface PlayedAccountOptions {
   /** What the person does in the browser; absent, each sign-in succeeds at once. */
   readonly browser?: (cancelled: AbortSignal) => Promise<void>;
   /** The last step of a sign-in, which nothing cuts short. */

@@ -23,7 +23,7 @@ export interface PlayedInternet {
 
 const PUBLIC_ADDRESS = '1.2.3.4';
 
-export async function playInternet(): Promise<PlayedInternet> {
+async function playInternet(): Promise<PlayedInternet> {
   const listeners = new Map<string, RequestListener>();
   const led = new Map<string, readonly string[]>();
   const reached: string[] = [];

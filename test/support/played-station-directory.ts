@@ -15,7 +15,7 @@ export interface StationRow {
 
 export type DirectoryManner = 'answers' | 'fails' | 'hangs' | 'redirects' | 'refused' | 'nameless';
 
-export interface PlayedStationDirectory {
+interface PlayedStationDirectory {
   /**
    * Of the host that names the mirrors, when none is named. A program remembers for a while where a
    * name leads, so that it notices late when one is refused or nameless.

@@ -22,7 +22,7 @@ export const STATION_URLS = {
   dead: 'https://no-station.example.com/plain',
 } as const;
 
-export interface PlayedStations {
+interface PlayedStations {
   /** What the titled station plays from now on. */
   announce(title: string): void;
   /** Breaks the connection of everyone who listens. */

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { safely } from '../../src/shared/guarded.ts';
 
-export interface RunningProcess {
+interface RunningProcess {
   readonly pid: number;
   readonly parent: number;
   /** The program with its arguments. */

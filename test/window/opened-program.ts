@@ -17,7 +17,7 @@ import { accountServiceForTest, GRACE } from '../support/account-service.ts';
 import { firstRun } from '../support/first-run.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
 
-export interface OpenedProgramOptions extends Pick<ShellPorts, 'admitsPeer' | 'radioTrust'> {
+interface OpenedProgramOptions extends Pick<ShellPorts, 'admitsPeer' | 'radioTrust'> {
   /** Where the built program lies. */
   readonly build: string;
   /** For its profile. */

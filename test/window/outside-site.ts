@@ -14,7 +14,7 @@ import { certificateOf } from './private-site.ts';
 /** Plays the internet: an address of this computer that nothing else of the program listens on. */
 const INTERNET = '127.0.0.2';
 
-export interface OutsideSite {
+interface OutsideSite {
   /** Such as `url('/links')`; each name under `example.com` is a site of its own. */
   url(path: string, host?: string): string;
   /** The same pages, but nobody vouches for the server. */

@@ -15,7 +15,7 @@ import { SHIPPED } from '../support/shipped.ts';
 
 export const WINDOW_HOST = windowHostPrograms(join(SHIPPED, 'window-host'));
 
-export interface RealDesktop {
+interface RealDesktop {
   readonly desktop: Desktop;
   /** Path of a bridge script that exposes its whole way to the main side as `door`. */
   readonly bridgeScript: string;

@@ -19,7 +19,7 @@ export type Accounts = {
   ) => Promise<AccountReply[Op] | BackendRefusalCode>;
 };
 
-export interface AccountsOptions {
+interface AccountsOptions {
   readonly person: PersonKeeper;
   readonly sessions: Sessions;
   /** The workspace's language where the person chose none. */

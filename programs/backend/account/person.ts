@@ -11,7 +11,7 @@ import type { Engine } from '../../shared/engine-calls.ts';
 import { ProgramError } from '../../shared/program-error.ts';
 
 /** The workspace's one person: the account it is bound to and the sessions that are open. */
-export interface Person {
+interface Person {
   readonly accountId: string;
   /** The account service that named the account. */
   readonly issuer: string;

@@ -5,7 +5,7 @@ import { isUuid, parseJson, readMembers } from '../../../src/shared/strict-read.
 import type { OpenSession } from './person.ts';
 
 /** The text that a page's session cookie carries. */
-export interface SessionTokens {
+interface SessionTokens {
   tokenOf(session: OpenSession): string;
   /** The session that a token of ours names; null for any other text. */
   sessionIdOf(token: string): string | null;

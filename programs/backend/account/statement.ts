@@ -28,7 +28,7 @@ export interface Challenge {
 }
 
 /** The service's public key of that name, or null when it has none. */
-export type KeyOf = (kid: string) => Promise<KeyObject | null>;
+type KeyOf = (kid: string) => Promise<KeyObject | null>;
 
 /**
  * Null for a statement that the service did not sign or that was made for anything but this

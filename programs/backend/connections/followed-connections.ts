@@ -18,7 +18,7 @@ export interface FollowedConnections extends Pick<Followers<never>, 'follow'> {
   lock(): void;
 }
 
-export interface FollowedConnectionsPorts {
+interface FollowedConnectionsPorts {
   readonly asks: ConnectionAsks;
   /** What the person and the computer do now. */
   readonly onActivity: ShellMail['onActivity'];

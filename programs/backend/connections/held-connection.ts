@@ -47,7 +47,7 @@ export interface ConnectionAsks {
   detailsOf?(account: ConnectedAccount): Pick<Connection, 'pickedFiles' | 'leftOutFiles'>;
 }
 
-export interface HeldConnectionPorts {
+interface HeldConnectionPorts {
   readonly asks: ConnectionAsks;
   readonly clock: Clock;
   readonly changed: () => void;

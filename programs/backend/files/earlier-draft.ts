@@ -8,7 +8,7 @@ import { MAX_NOTE_LENGTH, type NotePlace, type NotesPage } from '../../shared/no
 import type { Notes } from '../web/notes.ts';
 import { noteParts } from './note-parts.ts';
 
-export interface EarlierDraftPorts {
+interface EarlierDraftPorts {
   readonly files: Pick<FileStore, 'open' | 'remove'>;
   readonly engine: Pick<Engine, 'listNotes'>;
   readonly notes: Pick<Notes, 'write' | 'areKept' | 'drop'>;

@@ -7,7 +7,7 @@ import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { SealedFileError } from '../../shared/files/sealed-file.ts';
 
 /** A list that is kept sealed among the workspace's files, and whole at every moment. */
-export interface StoredList<Item> {
+interface StoredList<Item> {
   all(): Promise<readonly Item[]>;
   /** One after the other; a change that could not be kept did not happen. */
   change(next: (all: readonly Item[]) => readonly Item[]): Promise<void>;

@@ -4,7 +4,7 @@ import type { KeptFiles } from '../files/kept-files.ts';
 import type { CopyRecord } from './copy-record.ts';
 import type { FileSight, WorkingFolders } from './working-folders.ts';
 
-export interface BringBackPorts {
+interface BringBackPorts {
   readonly files: FileStore;
   readonly keptFiles: Pick<KeptFiles, 'all' | 'keep'>;
   readonly folders: Pick<WorkingFolders, 'read' | 'isTorn'>;

@@ -13,7 +13,7 @@ import { areCopyRecords, type CopyRecord } from './copy-record.ts';
 import { type FileSight, randomName, type WorkingFolders } from './working-folders.ts';
 
 /** The copies that lie open for other programs. Nothing here may run beside anything else of it. */
-export interface OpenCopies {
+interface OpenCopies {
   /**
    * Brings back what was changed and takes away what nobody needs. Answers how soon a copy that is
    * changing now should be looked at again, or null.
@@ -40,12 +40,12 @@ export interface LaidOpen {
   readonly isNew: boolean;
 }
 
-export interface LyingCopy extends CopyRecord {
+interface LyingCopy extends CopyRecord {
   /** What it holds could not be brought back yet. */
   readonly hasFailed: boolean;
 }
 
-export interface OpenCopiesPorts {
+interface OpenCopiesPorts {
   readonly shell: Pick<ShellFiles, 'ask'>;
   readonly files: FileStore;
   /** Beside the copies: a restored workspace must not take them for what they were long ago. */

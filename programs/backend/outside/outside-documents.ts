@@ -26,7 +26,7 @@ export interface OutsideDocuments extends Pick<Followers<never>, 'follow'> {
   lock(): void;
 }
 
-export interface OutsideDocumentsPorts {
+interface OutsideDocumentsPorts {
   readonly shell: ShellFiles;
   readonly files: FileStore;
   readonly keptFiles: Pick<KeptFiles, 'all' | 'keep' | 'remove'>;

@@ -15,7 +15,7 @@ import { succeeds } from '../../../src/shared/guarded.ts';
 import { isHolderLockName, isSaveInProgressName } from '../../../src/shared/open-copies.ts';
 
 /** Where a file lies below the working root: each document has a folder of its own. */
-export interface Place {
+interface Place {
   readonly folder: string;
   readonly name: string;
 }

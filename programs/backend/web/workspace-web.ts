@@ -31,7 +31,7 @@ import type { CopyTickets } from './copy-tickets.ts';
 import type { Notes } from './notes.ts';
 import { sendFile, showFile } from './send-file.ts';
 
-export interface WorkspaceWebOptions {
+interface WorkspaceWebOptions {
   readonly person: PersonKeeper;
   readonly sessions: Sessions;
   readonly notes: Notes;
@@ -44,7 +44,7 @@ export interface WorkspaceWebOptions {
   readonly drives: FollowedConnections;
 }
 
-export interface WorkspaceWeb {
+interface WorkspaceWeb {
   answer(request: IncomingMessage, response: ServerResponse): Promise<void>;
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
 }

@@ -7,7 +7,7 @@ import { type OpenArchive, openArchive, requireKey } from './archive-head.ts';
 
 /** What a frame of a backup's content holds: its first byte. */
 export const FRAME = Object.freeze({ summary: 1, entry: 2, data: 3, end: 4 });
-export type FrameKind = (typeof FRAME)[keyof typeof FRAME];
+type FrameKind = (typeof FRAME)[keyof typeof FRAME];
 
 /** How much of a file travels in one frame. The memory for larger ones takes longer than the sealing. */
 export const DATA_BYTES = 64 * 1024;
@@ -15,7 +15,7 @@ const LENGTH_BYTES = 4;
 const MAX_SEALED_BYTES = 1024 * 1024 + 1 + TAG_BYTES;
 const PURPOSE = 'kelvora-local/backup';
 
-export interface FrameWriter {
+interface FrameWriter {
   write(kind: FrameKind, body: Uint8Array): Promise<void>;
   /** Writes the last frame and all that is still held back. */
   end(body: Uint8Array): Promise<void>;
@@ -43,7 +43,7 @@ export function frameWriter(file: FileHandle, key: Uint8Array, salt: Uint8Array)
   });
 }
 
-export type Frame = Readonly<{
+type Frame = Readonly<{
   kind: number;
   body: Buffer;
   /** How much of the file is read with it. */

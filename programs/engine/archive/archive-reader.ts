@@ -30,7 +30,7 @@ const isEntry = record({
 });
 export type ArchiveEntry = Guarded<typeof isEntry>;
 
-export interface ReadReports extends Pick<WorkContext, 'goOn'> {
+interface ReadReports extends Pick<WorkContext, 'goOn'> {
   /** Bytes of the backup read so far, of all. */
   onBytes?: ((done: number, total: number) => void) | undefined;
   onEntry?(entry: ArchiveEntry): void;

@@ -31,7 +31,7 @@ export interface ArchiveContent {
   readonly folders: Readonly<{ database: string; files: string | undefined }>;
 }
 
-export interface WriteReports extends Pick<WorkContext, 'goOn'> {
+interface WriteReports extends Pick<WorkContext, 'goOn'> {
   /** One of the workspace's own files, before it is read. */
   onFile(path: string): void;
   /** The same file, of which the disk did not give all: the rest is missing in the backup. */

@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads';
 
 /** Counts the workspace's damaged files while a backup is written. */
-export interface DamageCount {
+interface DamageCount {
   look(path: string): void;
   /** Counts the file whatever the look finds: a bad place may be readable at one time only. */
   add(path: string): void;

@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import { EngineError } from '../engine-error.ts';
 import type { EncryptedDatabase } from './encrypted-database.ts';
 
-export type Migration = Readonly<{ name: string; sql: string; sha256: string }>;
+type Migration = Readonly<{ name: string; sql: string; sha256: string }>;
 export type ChainReference = Readonly<{ migrationsRoot: string; chainSha256: string }>;
 export type MigrationChain = Readonly<{ migrations: readonly Migration[]; sha256: string }>;
 

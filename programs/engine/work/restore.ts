@@ -32,12 +32,12 @@ import { copyTree } from '../workspace/second-tree.ts';
 import { DATABASE_FILE, requireNoSwitch } from '../workspace/workspace-folders.ts';
 import type { WorkContext } from './work-context.ts';
 
-export interface RestoreSettings extends WorkspaceRoots {
+interface RestoreSettings extends WorkspaceRoots {
   readonly archivePath: string;
   readonly chain?: ChainReference;
 }
 
-export type RestoreKeys = EngineKeys & Readonly<{ fileStorage?: Uint8Array }>;
+type RestoreKeys = EngineKeys & Readonly<{ fileStorage?: Uint8Array }>;
 
 /** Puts a backup in the locked workspace's place; until it is decided, the workspace is untouched. */
 export async function restore(

@@ -15,7 +15,7 @@ import { type BackUpSettings, backUp } from './back-up.ts';
 import { backUpForUpdate, type UpdateBackupSettings } from './update-backup.ts';
 import type { WorkContext } from './work-context.ts';
 
-export interface UpgradeWorkspaceSettings extends UpdateBackupSettings {
+interface UpgradeWorkspaceSettings extends UpdateBackupSettings {
   readonly chain: ChainReference;
 }
 

@@ -6,7 +6,7 @@ import { UNFINISHED } from '../../shared/files/file-store.ts';
 import type { WorkContext } from '../work/work-context.ts';
 import { RESTORE_MARK } from './workspace-folders.ts';
 
-export interface TreeFolder {
+interface TreeFolder {
   /** The names that lead to it from the root; the root's own way is empty. */
   readonly path: readonly string[];
   /** The names of the files in it that belong to the workspace; no links, no devices. */
@@ -29,7 +29,7 @@ export async function* foldersOf(root: string): AsyncGenerator<TreeFolder> {
   }
 }
 
-export type TreeEntry = Readonly<{ path: readonly string[]; folder: boolean }>;
+type TreeEntry = Readonly<{ path: readonly string[]; folder: boolean }>;
 
 /** The same one by one, without the root, a folder before what lies in it. */
 export async function* entriesBelow(root: string): AsyncGenerator<TreeEntry> {

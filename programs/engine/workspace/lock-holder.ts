@@ -6,7 +6,7 @@ import { takeLockFile } from '../../../src/shared/lock-file.ts';
 /** What the workspace is held for: to answer from it, or for long work on the whole of it. */
 export type HeldFor = 'answers' | 'work';
 
-export interface Holder {
+interface Holder {
   readonly pid: number;
   readonly heldFor: HeldFor;
 }

@@ -18,7 +18,7 @@ import {
   switchRecordPath,
 } from './workspace-folders.ts';
 
-export type SwitchOutcome = Readonly<{
+type SwitchOutcome = Readonly<{
   state: 'none' | 'completed' | 'abandoned';
   /** What the restore replaced could not be removed; the next switch or start tries again. */
   previousStoreKept: boolean;

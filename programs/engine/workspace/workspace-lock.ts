@@ -12,7 +12,7 @@ const SHORT_WAIT_MS = 2000;
 /** The worker of a run that crashed first ends the migration that it is in. */
 export const START_WAIT_MS = 120_000;
 
-export interface LockWait extends Partial<Pick<WorkContext, 'goOn'>> {
+interface LockWait extends Partial<Pick<WorkContext, 'goOn'>> {
   readonly heldFor?: HeldFor;
   readonly waitMs?: number;
   /** The workspace is in use, and is waited for. */

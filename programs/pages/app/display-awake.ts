@@ -2,7 +2,7 @@ import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-
 import type { Elsewhere } from './panels/elsewhere.ts';
 import type { Recorder } from './recording/recorder.ts';
 
-export interface DisplayAwakePorts {
+interface DisplayAwakePorts {
   readonly program: Pick<PageBridge, 'preventSleep' | 'allowSleep'>;
   readonly recorder: Pick<Recorder, 'state' | 'onChange'>;
   readonly elsewhere: Pick<Elsewhere, 'isPresenting' | 'onChange'>;

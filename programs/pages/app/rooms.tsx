@@ -30,7 +30,7 @@ export type Rooms = ReturnType<typeof openRooms>;
 export type RoomContent = Readonly<Record<Exclude<Room, 'browser'>, VNode | undefined>>;
 
 /** What the workspace's page has once for all its windows. */
-export interface RoomPorts {
+interface RoomPorts {
   readonly recorder: Recorder;
   readonly player: Player | undefined;
 }

@@ -89,7 +89,7 @@ export interface ListedTasks {
   over(id: string): Promise<void>;
 }
 
-export interface NotesListener {
+interface NotesListener {
   connected(): void;
   told(changes: readonly NoteChange[]): void;
   lost(): void;

@@ -17,7 +17,7 @@ export async function sourceOf(file: FileHandle): Promise<Source> {
 }
 
 /** Reads on from the start; a small file takes a small block. */
-export interface BlockReader {
+interface BlockReader {
   /**
    * The next bytes, fewer than asked only where the file ends. They stand in the reader's own
    * memory, which the next call uses again.

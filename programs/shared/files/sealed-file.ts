@@ -67,7 +67,7 @@ export async function sealTo(
   }
 }
 
-export interface SealedFile {
+interface SealedFile {
   /** The content's length in the clear. */
   readonly length: number;
   /** The content from `start` up to, but without, `end`. */

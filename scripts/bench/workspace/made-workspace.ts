@@ -20,7 +20,7 @@ export const { layout: LAYOUT } = packagedConfig({
   accountServiceOrigin: 'https://account.bench',
 });
 
-export interface WorkspaceSize {
+interface WorkspaceSize {
   readonly notes: number;
   readonly files: number;
   readonly fileBytes: number;

@@ -60,7 +60,7 @@ export const RecoverKeyCard = ({ view }: CardProps<'recover-key'>) => (
   />
 );
 
-export interface RecoveryKeyEntryProps {
+interface RecoveryKeyEntryProps {
   readonly title: UiKey;
   readonly body: UiKey;
   readonly action: WindowAction;

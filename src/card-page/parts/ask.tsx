@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import type { WindowAction } from '../../shared/contracts/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 
-export interface AskProps {
+interface AskProps {
   readonly action: WindowAction;
   readonly values?: readonly unknown[];
   readonly look?: 'primary' | 'plain' | 'danger' | 'link';

@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { useCard } from '../card-context.ts';
 
-export interface CardProps {
+interface CardProps {
   readonly title: string;
   readonly wide?: boolean;
   /** What takes the focus where nothing is typed. */

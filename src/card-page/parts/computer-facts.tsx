@@ -2,7 +2,7 @@ import type { Moment } from '../../shared/contracts/local-window-contract.ts';
 import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { useCard } from '../card-context.ts';
 
-export interface ComputerFactsProps {
+interface ComputerFactsProps {
   readonly computer: {
     readonly deviceId: string;
     readonly name: string;

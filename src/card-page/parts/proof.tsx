@@ -3,7 +3,7 @@ import { useCard } from '../card-context.ts';
 import { TypedForm } from './typed.tsx';
 import { useProblem } from './waits.ts';
 
-export interface ProofProps {
+interface ProofProps {
   readonly button: string;
   readonly look?: 'primary' | 'danger';
   readonly problem: CodedProblem | null;

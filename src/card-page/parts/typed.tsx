@@ -7,7 +7,7 @@ import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
 import { type StandingProblem, useSending } from './waits.ts';
 
-export interface FieldProps {
+interface FieldProps {
   readonly label: string;
   /** A PIN is hidden; a key and a code are read from paper and must be seen. */
   readonly kind: 'pin' | 'key' | 'code' | 'name';
@@ -60,7 +60,7 @@ const READ: Readonly<Record<FieldProps['kind'], (typed: string) => string>> = {
 /** What stands in a field, and what changes it. */
 export type Typed = readonly [string, (value: string) => void];
 
-export interface TypedFormProps {
+interface TypedFormProps {
   readonly action: WindowAction;
   readonly label: string;
   readonly kind: FieldProps['kind'];

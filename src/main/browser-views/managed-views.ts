@@ -28,9 +28,7 @@ export interface ManagedViews {
   reapplyManagedBrowserBounds(): void;
 }
 
-export interface ManagedViewPorts
-  extends PartitionRules,
-    Pick<WordEditorPorts, 'editorProtection'> {
+interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editorProtection'> {
   readonly officeLauncher: OfficeLauncher;
 }
 

@@ -3,7 +3,7 @@ import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { isWordEditor } from './view-record.ts';
 import type { ViewRegistry } from './view-registry.ts';
 
-export interface LockedNetPorts {
+interface LockedNetPorts {
   readonly ground: Pick<PageModuleGround, 'desktop' | 'gate'>;
   readonly registry: Pick<ViewRegistry, 'records' | 'onReleased'>;
 }

@@ -16,7 +16,7 @@ export interface Parking {
 
 const PARKED_VIEW_GRACE_MS = 30_000;
 
-export interface ParkingPorts {
+interface ParkingPorts {
   readonly registry: ViewRegistry;
   readonly placement: Pick<ViewPlacement, 'applyHostedGeometry'>;
   readonly contents: Pick<ViewContents, 'introduce'>;

@@ -30,7 +30,7 @@ export interface HostedGeometry {
 
 type Sight = 'seen' | 'covered' | 'hidden';
 
-export interface ViewPlacementPorts {
+interface ViewPlacementPorts {
   readonly registry: Pick<ViewRegistry, 'records'>;
   readonly getMainWindow: () => Window | null;
 }

@@ -78,7 +78,7 @@ export interface DesktopShellOptions {
 }
 
 /** What a cover leaves behind and says. */
-export type CoverPorts = Pick<IdleLockHost, 'marker' | 'noticeWords' | 'coverExtension'>;
+type CoverPorts = Pick<IdleLockHost, 'marker' | 'noticeWords' | 'coverExtension'>;
 
 /** The question before whatever would cut a recording. */
 export interface RecordingQuestions {

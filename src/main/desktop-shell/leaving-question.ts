@@ -7,7 +7,7 @@ import type { WorkGuard } from '../work-guard/work-guard.ts';
 import type { RecordingQuestion, RecordingQuestions } from './desktop-shell-ports.ts';
 import type { Leaving } from './window-ports.ts';
 
-export interface LeavingQuestionPorts {
+interface LeavingQuestionPorts {
   readonly gate: Pick<
     PageGate,
     'pageGateEpoch' | 'lockInProgress' | 'coverModeActive' | 'localMessageBoxSignal'

@@ -11,7 +11,7 @@ import type { Leave } from '../work-guard/leave.ts';
 import type { RunningRecording, WorkGuard } from '../work-guard/work-guard.ts';
 import type { ShellWindowHooks } from './window-ports.ts';
 
-export interface MainWindowShowingPorts {
+interface MainWindowShowingPorts {
   readonly gate: Pick<
     PageGate,
     'coverModeActive' | 'pageGateEpoch' | 'pageWindowMayBeMade' | 'pageTeardownInProgress'

@@ -21,7 +21,7 @@ const PAGE_WINDOW_CLOSE_DEADLINE_MS = 2000;
 /** How long a page may take to keep its work before it is closed; a lock gives as much. */
 const KEEP_BEFORE_CLOSING_MS = 3000;
 
-export interface PageTeardownPorts {
+interface PageTeardownPorts {
   readonly desktop: Pick<PageDesktop, 'windows'>;
   readonly gate: PageGate;
   readonly mainWindow: Pick<WorkspacePage, 'getMainWindow'>;

@@ -5,7 +5,7 @@ import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import type { Leave } from '../work-guard/leave.ts';
 
-export interface PageWindowRegistryPorts {
+interface PageWindowRegistryPorts {
   readonly desktop: Pick<PageDesktop, 'made'>;
   readonly mainWindow: Pick<MainWindowMaker, 'getMainWindow' | 'native' | 'letGo'>;
   readonly gate: Pick<

@@ -5,7 +5,7 @@ import { once } from '../../shared/queues.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import type { Release } from './window-ports.ts';
 
-export interface WindowHoldPorts {
+interface WindowHoldPorts {
   readonly gate: Pick<PageGate, 'lockInProgress'>;
   /** The card above the workspace, for whoever names no other. */
   readonly overWindow: () => Window | null;

@@ -8,7 +8,7 @@ import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts'
 import { tellPage } from '../utils/tell-page.ts';
 import { shownZoom } from '../utils/zoom-range.ts';
 
-export interface DisplayScalePorts {
+interface DisplayScalePorts {
   readonly views: Pick<ManagedViews, 'reapplyManagedBrowserBounds'>;
   /** The next window of the workspace begins with it. */
   readonly keepZoom: (factor: number) => unknown;

@@ -3,7 +3,7 @@ import type { BundleProperties } from '../utils/bundle-properties.ts';
 const NAME_KEYS = ['CFBundleDisplayName', 'CFBundleName'] as const;
 const MOST_NAME = 80;
 
-export interface InstalledAppNamePorts {
+interface InstalledAppNamePorts {
   readonly platform: NodeJS.Platform;
   /** What the build calls the program. */
   readonly bakedName: string | null;

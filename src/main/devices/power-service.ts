@@ -4,7 +4,7 @@ import { tellPageNow } from '../main-window/workspace-page.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 
 /** Keeps the display awake while the workspace's page wants it, as in a call. */
-export interface LocalPowerService {
+interface LocalPowerService {
   releaseKeepAwake(): void;
   keepsAwake(): boolean;
 }

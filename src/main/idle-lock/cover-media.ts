@@ -8,7 +8,7 @@ const CAPTURE_PERMISSIONS: readonly string[] = ['media', 'display-capture'];
 const LOCAL_CAPTURE_REFUSED = 'LOCAL_CAPTURE_WHILE_COVERED_OR_LOCKED';
 
 /** Keeps cameras, microphones and the screen from pages while nobody may see or hear the workspace. */
-export interface CoverMedia {
+interface CoverMedia {
   /** Holds for the whole run, whatever handler the session gets later. */
   gateSession(session: Session): void;
   /** The page was given the microphone and still shows the same document. */

@@ -23,7 +23,7 @@ export interface Cover {
   pageMade(page: Page): void;
 }
 
-export interface CoverPorts {
+interface CoverPorts {
   readonly host: IdleLockHost;
   readonly card: CoverCard;
   readonly number: number;

@@ -6,7 +6,7 @@ import type { IdleLockHost } from './idle-lock-ports.ts';
 /** A page that records says so again within this time, else its report lapses. */
 const IDLE_HOLD_REPORT_TTL_MS = 60_000;
 
-export interface CaptureReport {
+interface CaptureReport {
   readonly kinds: readonly CaptureKind[];
   readonly page: Page;
 }

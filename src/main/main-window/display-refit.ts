@@ -12,7 +12,7 @@ import { planDisplayRefit } from './refit-plan.ts';
 const DISPLAYS_SETTLE_MS = 300;
 const SETTLED_MS = 250;
 
-export interface DisplayRefitPorts {
+interface DisplayRefitPorts {
   /** Those that the person works in, if there are any. */
   readonly windows: () => readonly (Window | null)[];
   readonly displays: Displays;

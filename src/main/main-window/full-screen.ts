@@ -10,7 +10,7 @@ import type { WindowPlaces } from './window-places.ts';
 const PLACE_AGAIN_MS = 100;
 const PLACED_MS = 50;
 
-export interface FullScreenPorts {
+interface FullScreenPorts {
   readonly places: Pick<WindowPlaces, 'reasonableWindowedBounds'>;
   readonly platform: NodeJS.Platform;
   readonly clock: Clock;

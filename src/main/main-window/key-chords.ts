@@ -7,7 +7,7 @@ import { tellPage } from '../utils/tell-page.ts';
 import type { EditorProtection } from '../work-guard/editor-protection.ts';
 import type { CurrentWindow } from './current-window.ts';
 
-export interface KeyChordPorts {
+interface KeyChordPorts {
   readonly platform: NodeJS.Platform;
   readonly editorProtection: Pick<EditorProtection, 'blockManagedEditorHostReload'>;
   readonly reload: () => void;

@@ -59,7 +59,7 @@ export interface MainWindowPorts {
 }
 
 /** Installs where the workspace's pages may lead their window, before the first of them loads. */
-export type NavigationGuard = (window: Window, workspacePage: WorkspacePage) => void;
+type NavigationGuard = (window: Window, workspacePage: WorkspacePage) => void;
 
 export function createMainWindowMaker({
   desktop,

@@ -11,7 +11,7 @@ export const UNRESPONSIVE_RECOVERY_GRACE_MS = 8000;
 /** A page that is lost more often within this time would only be lost again. */
 const CRASH_LOOP = Object.freeze({ maxReloads: 3, windowMs: 60_000 });
 
-export interface PageRecoveryPorts {
+interface PageRecoveryPorts {
   /** The workspace's page. */
   readonly appUrl: string;
   /** The folder of what is shipped beside the program. */

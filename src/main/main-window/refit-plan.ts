@@ -6,7 +6,7 @@ import { inside, intersectionArea } from '../utils/rectangles.ts';
 const SPAN_COVERAGE_FRACTION = 0.5;
 const TOLERATED_OVERHANG = 16;
 
-export interface RefitPlan {
+interface RefitPlan {
   readonly target: Bounds;
   /** How far the window reaches past its display. */
   readonly overhang: { readonly x: number; readonly y: number };

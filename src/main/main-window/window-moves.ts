@@ -16,7 +16,7 @@ const FIRST_MOVE_MS = 1000;
 const SIZE_AFTER_MOVE_MS = 120;
 const OWN_CHANGE_MS = 250;
 
-export interface WindowMovesPorts {
+interface WindowMovesPorts {
   readonly displays: Displays;
   readonly page: WorkspacePage;
   readonly platform: NodeJS.Platform;

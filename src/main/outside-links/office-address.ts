@@ -9,11 +9,11 @@ const MAX_LENGTH = 8192;
 /** All but printable ASCII, and what a command line would read as its own. */
 const UNSAFE = /[^\x21-\x7e]|["`$;\\]/;
 
-export type OfficeAddressCheck =
+type OfficeAddressCheck =
   | { readonly ok: true; readonly uri: string }
   | { readonly ok: false; readonly reason: OfficeAddressRefusal };
 
-export type OfficeAddressRefusal =
+type OfficeAddressRefusal =
   | 'not-office-protocol'
   | 'unsafe-characters'
   | 'unsupported-office-command'

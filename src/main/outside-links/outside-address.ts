@@ -6,7 +6,7 @@ const LOCAL_OPEN_EXTERNAL_MAX_LENGTH = 4096;
 const MAX_MAIL_OR_PHONE_LENGTH = 2048;
 const ENCODED_DANGEROUS = /%0[ad]|%c2%[89][0-9a-f]|%d8%9c|%e2%80%(?:8[ef]|a[89a-e])|%e2%81%a[6-9]/i;
 
-export type OpenExternalDecision = 'refuse' | 'mail-or-phone' | 'own-page' | 'outside-web';
+type OpenExternalDecision = 'refuse' | 'mail-or-phone' | 'own-page' | 'outside-web';
 
 /** What becomes of an address that a page wants opened outside the application. */
 export function localOpenExternalDecision(address: string): OpenExternalDecision {

@@ -6,21 +6,21 @@ import { once } from '../../shared/queues.ts';
 import { laysViews } from './view-laying.ts';
 
 /** Answers a number that is new with every unlock, and null as soon as a lock begins. */
-export interface PageGateSource {
+interface PageGateSource {
   unlockedEpoch(): number | null;
 }
 
-export type PageCallRefusal =
+type PageCallRefusal =
   | 'LOCAL_GATE_LOCKED'
   | 'LOCAL_GATE_SECRET_ENTRY'
   | 'LOCAL_GATE_COVERED'
   | 'LOCAL_GATE_PASS'
   | 'LOCAL_GATE_PHASE_ZERO';
 
-export type PageDialogRefusal = 'LOCAL_DIALOG_SECRET_ENTRY' | 'LOCAL_DIALOG_COVERED';
+type PageDialogRefusal = 'LOCAL_DIALOG_SECRET_ENTRY' | 'LOCAL_DIALOG_COVERED';
 
 /** What the shell itself last wrote: the SHA-256 in hexadecimal of each written type's text. */
-export interface OwnClipboardWrite {
+interface OwnClipboardWrite {
   readonly formats: ReadonlyMap<string, string>;
 }
 

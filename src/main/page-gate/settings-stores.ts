@@ -9,7 +9,7 @@ import { type Fields, isRecord, parseJson } from '../../shared/strict-read.ts';
 import type { Clock } from '../../shared/timers.ts';
 import { LocalShellProfileError } from './shell-profile-error.ts';
 
-export type StoreName =
+type StoreName =
   | 'config'
   | 'shell-config'
   | 'filter-config'
@@ -41,7 +41,7 @@ export const SHELL_STORE: StoreOptions = Object.freeze({
 });
 
 /** Values go in and out as copies: changing one that was read or set changes nothing here. */
-export interface SettingsStore {
+interface SettingsStore {
   get(key: string, fallback?: unknown): unknown;
   set(key: string, value: unknown): void;
   set(values: Fields): void;
@@ -66,7 +66,7 @@ export interface SettingsStores {
   written(): Promise<void>;
 }
 
-export interface SettingsStorePorts {
+interface SettingsStorePorts {
   /** The profile folder. */
   readonly folder: string;
   /** Then no file can switch the developer tools on. */

@@ -17,7 +17,7 @@ export interface CloseGuard {
   force(): void;
 }
 
-export interface CloseGuardPorts {
+interface CloseGuardPorts {
   readonly window: Window;
   /** Everything ends now, and no page may hold it up. */
   readonly isReleased: () => boolean;

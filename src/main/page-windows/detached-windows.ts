@@ -41,7 +41,7 @@ const OPTIONAL = { ...WANTED_SIZE, panelMeta: isPanelMeta };
 const PLACE = { x: isFiniteNumber, y: isFiniteNumber, ...WANTED_SIZE };
 type Wanted = WantedWindow<typeof OPTIONAL>;
 
-export interface DetachedWindowPorts {
+interface DetachedWindowPorts {
   readonly table: DetachedTable;
   readonly views: Pick<
     ManagedViews,

@@ -134,7 +134,7 @@ export function registerWindowControlsIpc(ground: PageModuleGround): PageModule 
 }
 
 /** On a Mac each display has desktop spaces of its own, which no window crosses. */
-export function getSpanModeSupport(platform: NodeJS.Platform) {
+function getSpanModeSupport(platform: NodeJS.Platform) {
   return platform === 'darwin'
     ? ({ supported: false, reason: 'macos-separate-spaces' } as const)
     : ({ supported: true } as const);

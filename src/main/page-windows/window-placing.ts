@@ -19,7 +19,7 @@ import {
   widestSpan,
 } from './display-shares.ts';
 
-export interface WindowPlacingPorts {
+interface WindowPlacingPorts {
   readonly displays: Displays;
   readonly places: Pick<WindowPlaces, 'applyReasonableWindowedBounds'>;
   readonly platform: NodeJS.Platform;

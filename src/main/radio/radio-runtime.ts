@@ -13,7 +13,7 @@ export interface RadioRuntime {
   dispose(): void;
 }
 
-export interface RadioRuntimePorts
+interface RadioRuntimePorts
   extends StreamRoadPorts,
     Pick<PageModuleGround, 'desktop' | 'siteFilter' | 'clock'> {
   /** Whom the radio's requests trust; the public authorities when absent. */

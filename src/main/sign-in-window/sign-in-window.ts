@@ -27,7 +27,7 @@ export interface SignInRequest extends Pick<SignInJourney, 'appUrl' | 'onFinish'
   readonly startUrl: string;
 }
 
-export interface SignInWindowPorts {
+interface SignInWindowPorts {
   readonly desktop: Pick<PageDesktop, 'displays' | 'language' | 'outside' | 'windows'>;
   readonly clock?: Clock | undefined;
   readonly log?: SignInJourney['log'] | undefined;

@@ -19,7 +19,7 @@ const LEAVING_MAX_MS = 2000;
 /** The desktop tells nobody when a window enters or leaves simple full screen. */
 const simpleChanges = listenerList<[window: FullScreenWindow, isFullscreen: boolean]>();
 export const onSimpleFullscreenChange = simpleChanges.add;
-export const notifySimpleFullscreen = simpleChanges.tell;
+const notifySimpleFullscreen = simpleChanges.tell;
 
 /** On macOS either kind of full screen: simple, or the system's with a desktop space of its own. */
 export function isBorderlessFullscreen(

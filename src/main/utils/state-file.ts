@@ -8,7 +8,7 @@ import {
 } from '../../shared/atomic-file.ts';
 import { UTF8 } from '../../shared/strict-read.ts';
 
-export interface StateFile<State> {
+interface StateFile<State> {
   readonly path: string;
   readonly mostBytes: number;
   /** Null for any doubt about the text: then none of it is used. */

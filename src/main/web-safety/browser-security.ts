@@ -15,7 +15,7 @@ export interface PaymentSecurityPolicy {
   readonly monitorDomains: readonly string[];
 }
 
-export interface PaymentVerdict {
+interface PaymentVerdict {
   readonly isPaymentFlow: boolean;
   readonly action: Action;
   readonly reason: string;
@@ -24,7 +24,7 @@ export interface PaymentVerdict {
   readonly mode: PaymentMode;
 }
 
-export interface SuspiciousUrlVerdict {
+interface SuspiciousUrlVerdict {
   readonly suspicious: boolean;
   readonly action: Action;
   readonly reason: string;

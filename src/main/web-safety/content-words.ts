@@ -1,4 +1,4 @@
-export interface ContentWords {
+interface ContentWords {
   readonly category: string;
   /** Patterns that count as whole words only. */
   readonly words?: readonly string[];

@@ -3,7 +3,7 @@ import { type NetworkInterfaceInfo, networkInterfaces } from 'node:os';
 import type { PeerJudge } from '../../platform/sessions.ts';
 import { isPublicUnicastAddress } from './ip-addresses.ts';
 
-export interface BrowserPeerGuardPorts {
+interface BrowserPeerGuardPorts {
   readonly interfaces?: typeof networkInterfaces;
   readonly now?: () => number;
 }

@@ -13,7 +13,7 @@ export interface PartitionFence {
   applyFilterToPartition(partition: string): void;
 }
 
-export interface PartitionFencePorts {
+interface PartitionFencePorts {
   readonly sessions: Pick<Sessions, 'fromPartition'>;
   readonly partitions: Pick<UserPartitions, 'recordUserPartition'>;
   readonly siteFilter: ScreeningRules;

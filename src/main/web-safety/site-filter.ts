@@ -34,7 +34,7 @@ export interface SiteFilter {
   setMachinePolicyOverride(override: unknown): OverrideAnswer;
 }
 
-export interface EffectivePolicyState {
+interface EffectivePolicyState {
   readonly revision: number;
   readonly policyHash: string;
   readonly effectivePolicy: FilterPolicySnapshot['policy'];
@@ -42,11 +42,11 @@ export interface EffectivePolicyState {
   readonly machinePolicyOverride: MachinePolicyOverride;
 }
 
-export type OverrideAnswer =
+type OverrideAnswer =
   | { readonly success: true; readonly policyOverride: MachinePolicyOverride }
   | { readonly success: false; readonly error: string };
 
-export interface SiteFilterPorts {
+interface SiteFilterPorts {
   readonly stores: Pick<SettingsStores, 'open'>;
   /** What an address deals with, when that alone is a reason to block it; else null. */
   readonly categoryOf: (address: URL) => string | null;

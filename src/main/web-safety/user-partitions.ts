@@ -10,7 +10,7 @@ export interface UserPartitions {
   listAllUserPartitions(): readonly string[];
 }
 
-export interface UserPartitionPorts {
+interface UserPartitionPorts {
   readonly stores: Pick<SettingsStores, 'open'>;
   /** Where the web engine keeps its sessions. */
   readonly sessionData: string;

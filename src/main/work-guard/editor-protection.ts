@@ -20,9 +20,9 @@ export interface EditorProtection {
   registerManagedEditorHostProtection(hooks: EditorHostHooks): void;
 }
 
-export type CloseEditors = () => Promise<boolean>;
+type CloseEditors = () => Promise<boolean>;
 
-export interface EditorHostHooks {
+interface EditorHostHooks {
   hasEditors(host: Window): boolean;
   /** Moves them to windows of their own; false: they stay where they were. */
   recoverEditors(host: Window): boolean;

@@ -22,7 +22,7 @@ const MOVES = {
   Record<string, { readonly from: readonly State[]; readonly to: State }>
 >;
 
-export interface QuitApprovalPorts {
+interface QuitApprovalPorts {
   /** Further windows of pages ask before they close, unless they are free to. */
   readonly freeDetached: (free: boolean) => void;
   /** Every page that was asked hears that the workspace stays. */

@@ -5,7 +5,7 @@ import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 /** So long a log-out that was announced may take to come; it may also be called off. */
 const OS_SESSION_END_GRACE_MS = 30_000;
 
-export interface SessionEnd {
+interface SessionEnd {
   /** The person's session ends: whoever asks them anything now would hold up the whole computer. */
   isOsSessionEnding(): boolean;
 }

@@ -7,7 +7,7 @@ import { onDocumentEnd } from '../utils/document-end.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 
 /** `unattended`: the page keeps its work by itself, and can hold nobody. */
-export type CheckMode = 'interactive' | 'unattended';
+type CheckMode = 'interactive' | 'unattended';
 
 const WORK_GUARD_ACK_TIMEOUT_MS = 3000;
 const WORK_GUARD_TIMEOUT_MS: Readonly<Record<CheckMode, number>> = {
@@ -19,7 +19,7 @@ const WORK_GUARD_REVEAL_DELAY_MS = 500;
 const WORK_GUARD_MAX_PASSES = 5;
 
 /** `works`: its time was over before it had kept everything. */
-export type Verdict = 'goes' | 'stays' | 'works';
+type Verdict = 'goes' | 'stays' | 'works';
 
 interface Check {
   readonly page: Page;

@@ -40,7 +40,7 @@ export interface RunningRecording {
   onChange(listener: () => void): () => void;
 }
 
-export interface WorkGuardPorts {
+interface WorkGuardPorts {
   readonly editorProtection: Pick<
     EditorProtection,
     | 'hasOpenManagedEditors'

@@ -37,13 +37,13 @@ export interface LocalShellCallPorts {
   readonly log: Log;
 }
 
-export interface LockWhenIdle {
+interface LockWhenIdle {
   readonly choices: readonly number[];
   current(): number | null;
   choose(minutes: number | null): Promise<void>;
 }
 
-export interface MailAfterSignInOffer {
+interface MailAfterSignInOffer {
   offer(): { readonly provider: string; readonly shownAddress: string | null } | null;
   decline(): unknown;
 }

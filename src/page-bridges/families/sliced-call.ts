@@ -1,6 +1,6 @@
 import { isSuccess } from './closed-answers.ts';
 
-export interface SlicedCall<Slice extends object, Result> {
+interface SlicedCall<Slice extends object, Result> {
   /** Says one step to the main side. */
   readonly ask: (step: object) => Promise<unknown>;
   readonly begin: object;

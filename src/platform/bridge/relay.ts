@@ -9,7 +9,7 @@ export function relayScript(secrets: BridgeSecrets): string {
   return `(${relay})(${JSON.stringify(secrets)}, ${inPieces}, ${joinPieces}, %CALL%, %SAID%);`;
 }
 
-export interface BridgeSecrets {
+interface BridgeSecrets {
   /** The host knows by it that a bridge asks, not the page. */
   readonly token: string;
   /** The events between the bridge and the relay are called so. */

@@ -4,7 +4,7 @@ import { inPieces } from './pieces.ts';
 /** So many letters are the work of a few milliseconds. */
 const LETTERS_IN_A_TURN = 2 * 1024 * 1024;
 
-export interface SpeakerPorts {
+interface SpeakerPorts {
   readonly say: (piece: string) => void;
   /** Resolves once the other side has heard all that was said; rejects when it never will. */
   readonly heard: () => Promise<unknown>;

@@ -4,14 +4,14 @@ import { isIP } from 'node:net';
 import { type ConnectionOptions, connect } from 'node:tls';
 import type { ConnectionRules, Network } from './network.ts';
 
-export interface HttpsRequest extends Pick<ConnectionRules, 'addresses'> {
+interface HttpsRequest extends Pick<ConnectionRules, 'addresses'> {
   readonly headers: Readonly<Record<string, string>>;
   /** Ends the answer's body too. */
   readonly signal: AbortSignal;
 }
 
 /** Follows no redirect. */
-export type HttpsGet = (url: string, asked: HttpsRequest) => Promise<IncomingMessage>;
+type HttpsGet = (url: string, asked: HttpsRequest) => Promise<IncomingMessage>;
 
 /** Whom a request trusts; the public authorities when absent. */
 export type TlsTrust = Pick<ConnectionOptions, 'ca' | 'checkServerIdentity'>;

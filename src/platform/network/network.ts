@@ -27,13 +27,13 @@ export interface ConnectionRules {
   readonly signal?: AbortSignal;
 }
 
-export interface Connection {
+interface Connection {
   readonly socket: Socket;
   /** It leads through the computer's proxy, which reads whatever is not encrypted. */
   readonly proxied: boolean;
 }
 
-export class NetworkError extends codedError('NetworkError', {
+class NetworkError extends codedError('NetworkError', {
   NETWORK_NAME_UNKNOWN: 'No address is known for the name.',
   NETWORK_ADDRESS_REFUSED: 'The address may not be reached.',
   NETWORK_UNREACHABLE: 'Nothing answers there.',

@@ -27,7 +27,7 @@ export interface SessionRules extends Pick<ConnectionRules, 'usesProxy' | 'admit
   readonly isOffline?: boolean;
 }
 
-export interface SessionLogin extends ProxyLogin {
+interface SessionLogin extends ProxyLogin {
   /**
    * The engine shows its login only after it was asked for it, and gives a WebSocket up that is asked:
    * so each session asks for this address first of all. No port answers, which leads it past them all.
@@ -35,7 +35,7 @@ export interface SessionLogin extends ProxyLogin {
   readonly greeting: string;
 }
 
-export interface AdmittedSession {
+interface AdmittedSession {
   readonly login: SessionLogin;
   /** Ends all that it has open. */
   cut(): void;

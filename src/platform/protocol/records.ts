@@ -91,7 +91,7 @@ export interface WindowMaking extends WindowFeatures {
   readonly icon?: string;
 }
 
-export type WindowAbility = 'minimize' | 'maximize' | 'enter-full-screen' | 'move' | 'close';
+type WindowAbility = 'minimize' | 'maximize' | 'enter-full-screen' | 'move' | 'close';
 
 export type WindowAction =
   | 'show'
@@ -188,7 +188,7 @@ export type MenuRole =
   | MacMenuRole;
 
 /** What macOS does with the program as a whole. */
-export type MacMenuRole = 'about' | 'hide' | 'hide-others' | 'show-all' | 'front';
+type MacMenuRole = 'about' | 'hide' | 'hide-others' | 'show-all' | 'front';
 
 export interface TrayPicture {
   /** Its shape alone counts: the system gives the colour. */

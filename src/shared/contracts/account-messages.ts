@@ -121,7 +121,7 @@ export const BACKEND_REFUSAL_CODES = Object.freeze([
 export type BackendRefusalCode = (typeof BACKEND_REFUSAL_CODES)[number];
 
 /** The refusals that only this side of the channel makes. */
-export const CHANNEL_CODES = Object.freeze([
+const CHANNEL_CODES = Object.freeze([
   'LOCAL_ACCOUNT_UNREACHABLE',
   'LOCAL_ACCOUNT_TIMEOUT',
   'LOCAL_ACCOUNT_ANSWER_INVALID',

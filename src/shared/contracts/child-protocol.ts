@@ -19,7 +19,7 @@ export const MAX_DEPTH = 8;
 export type StopReason = 'quit' | 'restart' | 'dependency' | 'failed';
 
 /** Where a ready program listens. */
-export type ReadyRecord = Readonly<{ port?: number; endpoint?: string }>;
+type ReadyRecord = Readonly<{ port?: number; endpoint?: string }>;
 export type Peer = ReadyRecord & Readonly<{ hopSecret: Uint8Array }>;
 export type Peers = Readonly<Record<string, Peer>>;
 

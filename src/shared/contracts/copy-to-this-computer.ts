@@ -47,8 +47,7 @@ export const COPY_TICKET_STATUS = Object.freeze({
   limit: 429,
 });
 
-export type CopyTicketReading =
-  'place' | 'skip' | 'skip_blocked' | 'ticket_refused' | 'write_failed';
+type CopyTicketReading = 'place' | 'skip' | 'skip_blocked' | 'ticket_refused' | 'write_failed';
 
 /** `bodyComplete`: all of it came, and exactly as long as announced. */
 export function copyTicketReading(status: number, bodyComplete: boolean): CopyTicketReading {

@@ -1,7 +1,7 @@
 import { type Guard, isBoolean, listOf, oneOf, readMembers, text } from '../strict-read.ts';
 
 export const DISPLAY_MEDIA_PICKER_MAX_SOURCES = 500;
-export const DISPLAY_MEDIA_PICKER_MAX_SOURCE_ID_LENGTH = 512;
+const DISPLAY_MEDIA_PICKER_MAX_SOURCE_ID_LENGTH = 512;
 export const DISPLAY_MEDIA_PICKER_MAX_SOURCE_NAME_LENGTH = 2000;
 const MOST_REQUEST_ID = 160;
 

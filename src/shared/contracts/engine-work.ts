@@ -33,7 +33,7 @@ export const ENGINE_WORK_SECRETS = Object.freeze({
 export type EngineKeyName = 'database' | 'backup' | 'fileStorage';
 export type EngineOperation = keyof typeof ENGINE_WORK_SECRETS;
 
-export const ENGINE_WORK_PHASES = Object.freeze([
+const ENGINE_WORK_PHASES = Object.freeze([
   'preparing',
   'converting',
   'sealing',
@@ -46,7 +46,7 @@ export const ENGINE_WORK_PHASES = Object.freeze([
 ] as const);
 export type EnginePhase = (typeof ENGINE_WORK_PHASES)[number];
 
-export const ENGINE_WORK_STEPS = Object.freeze([
+const ENGINE_WORK_STEPS = Object.freeze([
   'measuring',
   'database',
   'files',
@@ -65,7 +65,7 @@ export const ENGINE_WORK_STEPS = Object.freeze([
 ] as const);
 export type EngineStep = (typeof ENGINE_WORK_STEPS)[number];
 
-export const MAX_SPACE_VOLUMES = 16;
+const MAX_SPACE_VOLUMES = 16;
 
 export const isCount = whole(0);
 const isWorkId = whole(1);
@@ -97,7 +97,7 @@ export type WorkProgress = Amounts &
     | Readonly<{ via: 'bytes' }>
   );
 
-export type WorkerMessage =
+type WorkerMessage =
   | (Readonly<{ type: typeof ENGINE_WORK_MESSAGE.progress; id: number }> & WorkProgress)
   | Readonly<{ type: typeof ENGINE_WORK_MESSAGE.done; id: number; result: Fields }>
   | Readonly<{

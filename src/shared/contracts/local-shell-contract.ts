@@ -22,7 +22,7 @@ export const ANSWER_CODES = Object.freeze([
   'LOCAL_SHELL_BUSY',
   'LOCAL_SHELL_FAILED',
 ] as const);
-export type AnswerCode = (typeof ANSWER_CODES)[number];
+type AnswerCode = (typeof ANSWER_CODES)[number];
 
 export type ShellAnswer<Members extends object = object> = Outcome<Members, AnswerCode>;
 
@@ -58,7 +58,7 @@ export type LocalShellOffers = Readonly<Record<'mail' | 'files', ProviderOffers>
 export type LocalShellOffersAnswer = ShellAnswer<{ readonly offers: LocalShellOffers }>;
 
 export const LOCAL_LOCK_WHEN_IDLE_MAX_CHOICES = 8;
-export const LOCAL_LOCK_WHEN_IDLE_MAX_MINUTES = 24 * 60;
+const LOCAL_LOCK_WHEN_IDLE_MAX_MINUTES = 24 * 60;
 export const isLockWhenIdleMinutes = whole(1, LOCAL_LOCK_WHEN_IDLE_MAX_MINUTES);
 export type LocalLockWhenIdleAnswer = ShellAnswer<{
   /** One of the choices, or null for never. */
@@ -81,12 +81,12 @@ export interface BackupProgress {
   readonly total?: number;
 }
 
-export const MASK_BEFORE_AT = '\u2022\u2022\u2022@';
+const MASK_BEFORE_AT = '\u2022\u2022\u2022@';
 const MOST_SHOWN_ADDRESS = 320;
 const MOST_SHOWN_START = 4;
 
 /** What could change how the text around an address reads, or end it early. */
-export const UNSAFE_IN_SHOWN_ADDRESS =
+const UNSAFE_IN_SHOWN_ADDRESS =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
   /[\u0000-\u001f\u007f-\u009f\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069\ufeff\s<>"'`]/;
 

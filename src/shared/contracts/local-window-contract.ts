@@ -220,7 +220,7 @@ export interface SpaceShortage {
   readonly unitBytes: number;
 }
 
-export interface RemovalView {
+interface RemovalView {
   readonly step: 'proof' | 'word';
   readonly proof: 'pin' | 'key' | 'none';
   readonly error: CodedProblem | null;

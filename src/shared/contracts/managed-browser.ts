@@ -45,7 +45,7 @@ export type ViewEvent =
       readonly comesBack?: boolean;
     };
 
-export interface WantedTab {
+interface WantedTab {
   readonly type: 'new-window';
   readonly url: string;
   readonly partition: string;
@@ -62,7 +62,7 @@ interface Place {
   readonly title?: string;
 }
 
-export interface HistoryState {
+interface HistoryState {
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
 }

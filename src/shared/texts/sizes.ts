@@ -3,7 +3,7 @@ import type { InterfaceLanguage } from '../interface-language.ts';
 import { fill } from './text-record.ts';
 import { UI } from './window-texts.ts';
 
-export interface SpaceNumbers {
+interface SpaceNumbers {
   readonly needed: string;
   readonly free: string;
   readonly missing: string;

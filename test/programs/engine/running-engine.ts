@@ -10,7 +10,7 @@ import type { ProcessHandle } from '../../../src/main/local/programs/process-lau
 import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { keysOf } from './workspace-fixture.ts';
 
-export interface RunningEngine {
+interface RunningEngine {
   readonly engine: EngineFacade;
   /** Ends the worker as a crash or a power cut would. */
   kill(): void;

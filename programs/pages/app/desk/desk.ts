@@ -58,7 +58,7 @@ export const isDeskWindow = record(DESK_WINDOW, WRITTEN);
 export type DeskWindow = Guarded<typeof isDeskWindow>;
 const areDeskWindows = listOf(isDeskWindow);
 
-export interface DeskPorts {
+interface DeskPorts {
   readonly storage: Pick<Storage, 'getItem' | 'setItem'>;
   readonly size: () => { readonly width: number; readonly height: number };
   /** What stands on an empty desk. */

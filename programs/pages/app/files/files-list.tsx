@@ -6,7 +6,7 @@ import { FileRow } from './file-row.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { useRowsInSight } from './rows-in-sight.ts';
 
-export interface FilesListProps {
+interface FilesListProps {
   readonly all: readonly KeptFile[];
   readonly files: KeptFiles;
   readonly copies: Copies | undefined;

@@ -11,7 +11,7 @@ import type { ListedFiles, WorkspaceFiles } from '../workspace.ts';
 export type { KeptFile };
 export type KeptFiles = ReturnType<typeof keptFiles>;
 
-export interface KeptFilesPorts {
+interface KeptFilesPorts {
   readonly files: WorkspaceFiles;
   readonly listed: ListedFiles;
   readonly tasks: Tasks;

@@ -5,7 +5,7 @@ const RIGHT_TO_LEFT = String.raw`\p{Script=Hebrew}\p{Script=Arabic}`;
 const WORD = String.raw`(?:(?![${RIGHT_TO_LEFT}])[\p{L}\d]|\([^()${RIGHT_TO_LEFT}]*\))`;
 const FROM_LEFT = new RegExp(String.raw`(${WORD}(?:[^\p{L}\d()]*${WORD})*)`, 'gu');
 
-export interface NameParts {
+interface NameParts {
   readonly direction: 'ltr' | 'rtl';
   /** Every second one is read from the left in any case. */
   readonly parts: readonly string[];

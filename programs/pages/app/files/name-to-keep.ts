@@ -1,7 +1,7 @@
 import { numberedName } from '../../../../src/shared/file-name-room.ts';
 import { SAFE_NAME_ROOM, sanitizeIpcFilename } from '../../../../src/shared/safe-file-name.ts';
 
-export interface OtherNames {
+interface OtherNames {
   readonly isTaken: (name: string) => boolean;
   /** For a file whose own name holds nothing that can be read. */
   readonly nameless: string;

@@ -1,7 +1,7 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
 
-export interface Rows {
+interface Rows {
   readonly first: number;
   /** The first one that is not drawn any more. */
   readonly end: number;

@@ -1,5 +1,5 @@
 /** What of the page is on the screen, in root letter heights. */
-export interface Screen {
+interface Screen {
   /** How far the board's first row lies above the screen's upper edge. */
   readonly above: number;
   readonly height: number;

@@ -12,7 +12,7 @@ export interface DeskView {
   readonly deleted: Note | null;
 }
 
-export interface DeskPorts {
+interface DeskPorts {
   /**
    * Keeps the text under that id, or removes the note for null; answers the change's revision. The
    * moment gives the note its place among the others, which is else the first.

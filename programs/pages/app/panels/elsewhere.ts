@@ -11,7 +11,7 @@ import { idOf, panelPath, standingAs, windowBack } from './panel-places.ts';
 import { followPins } from './pin.tsx';
 import { followStanding } from './standing.ts';
 
-export interface ElsewherePorts {
+interface ElsewherePorts {
   readonly program: PageBridge;
   readonly desk: Desk;
   readonly tabs: Tabs;

@@ -10,7 +10,7 @@ import {
   type PlayerState,
 } from './player-state.ts';
 
-export interface PlayerPorts {
+interface PlayerPorts {
   readonly radio: Pick<PageBridge['radio'], 'tune' | 'stop' | 'onNowPlaying'>;
   readonly playStream: PlayStream;
   readonly isOnline: () => boolean;

@@ -8,14 +8,14 @@ import { type Clock, settledStep } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
 import type { LocalNames } from './local-names.ts';
 
-export interface StationsState {
+interface StationsState {
   readonly found: readonly RadioStation[];
   /** Until the first of them are found; those found before still stand there. */
   readonly isSearching: boolean;
   readonly problem: RadioSearchCode | null;
 }
 
-export interface StationsPorts {
+interface StationsPorts {
   readonly radio: Pick<PageBridge['radio'], 'searchStations'>;
   readonly names: Pick<LocalNames, 'countryCalled' | 'tagFor'>;
   readonly clock: Clock;

@@ -27,7 +27,7 @@ export interface Recording {
   readonly onEnd: (isKept: boolean) => void;
 }
 
-export interface RecorderPorts {
+interface RecorderPorts {
   /** Null where the computer keeps it from the program; rejects when there is none else. */
   readonly open: Readonly<Record<Recorded, () => Promise<MediaStream | null>>>;
   /** Of the computer, where the person can let the program have it. */

@@ -17,7 +17,7 @@ const PROBE = { driver: text(20), exitCode: isFiniteNumber, stderr: text(2 ** 20
 
 export type Scans = ReturnType<typeof openScans>;
 
-export interface ScansPorts {
+interface ScansPorts {
   readonly scanner: PageBridge['scanner'];
   readonly platform: string;
   readonly keep: (pdf: Blob) => Promise<unknown>;

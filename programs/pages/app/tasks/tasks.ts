@@ -38,7 +38,7 @@ export interface BegunTask {
 export type KindRule = (kind: Task['kind']) => boolean;
 export type Tasks = ReturnType<typeof openTasks>;
 
-export interface TasksPorts {
+interface TasksPorts {
   readonly listed: ListedTasks;
   /** The browser's own: it lets go of what a page holds as soon as the page is gone. */
   readonly locks: { request(name: string, whileHeld: () => unknown): Promise<unknown> };

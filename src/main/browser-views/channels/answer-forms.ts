@@ -9,7 +9,7 @@ export type ViewRequest = Exclude<
   'editorProtocol' | 'audioStateProtocol' | 'downloadURL' | 'onEvent'
 >;
 /** Asked with the window whose own page speaks. */
-export type Answer = (host: Window, ...values: readonly unknown[]) => unknown;
+type Answer = (host: Window, ...values: readonly unknown[]) => unknown;
 /** The same for one of its views. */
 export type RecordAnswer = (record: ViewRecord, ...values: readonly unknown[]) => unknown;
 export type Answers<Request extends ViewRequest> = { readonly [Name in Request]: Answer };

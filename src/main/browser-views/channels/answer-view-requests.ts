@@ -8,7 +8,7 @@ import { type LifeAnswerPorts, lifeAnswers } from './life-answers.ts';
 import { type PageAnswerPorts, pageAnswers } from './page-answers.ts';
 import { type PlaceAnswerPorts, placeAnswers } from './place-answers.ts';
 
-export interface ViewRequestPorts extends LifeAnswerPorts, PlaceAnswerPorts, PageAnswerPorts {
+interface ViewRequestPorts extends LifeAnswerPorts, PlaceAnswerPorts, PageAnswerPorts {
   readonly channels: PageDesktop['channels'];
   readonly hosts: Pick<ViewHosts, 'hostOf'>;
   readonly registry: LifeAnswerPorts['registry'];

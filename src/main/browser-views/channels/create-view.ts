@@ -26,7 +26,7 @@ export interface PartitionRules {
   readonly downloadRouting: DownloadRouting;
 }
 
-export interface ViewMakerPorts extends PartitionRules {
+interface ViewMakerPorts extends PartitionRules {
   readonly desktop: Pick<PageModuleGround['desktop'], 'sessions' | 'views'>;
   readonly registry: ViewRegistry;
   readonly placement: ViewPlacement;

@@ -20,7 +20,7 @@ export interface AddressRules {
 
 type Wish = Pick<WantedWindow, 'url' | 'byPerson'>;
 
-export interface AddressRulePorts {
+interface AddressRulePorts {
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
   readonly safety: Pick<SafetyDecisions, 'sensitiveNavigationDecision'>;
   readonly officeLauncher: Pick<OfficeLauncher, 'launchOfficeUriFireAndForget'>;

@@ -37,7 +37,7 @@ export function syncWhatsAppWebLayout(page: Page): void {
   page.run(script).catch(() => {});
 }
 
-export function isWhatsAppWebUrl(url: string): boolean {
+function isWhatsAppWebUrl(url: string): boolean {
   const address = parseUrl(url);
   return address?.protocol === 'https:' && address.hostname === WHATSAPP_WEB_HOST;
 }

@@ -15,12 +15,12 @@ export interface SafetyDecisions {
   reportSensitiveNavigation(record: ViewRecord, url: string): void;
 }
 
-export interface SafetyRefusal {
+interface SafetyRefusal {
   readonly reason: string;
   readonly signal: 'security' | 'payment';
 }
 
-export interface SafetyPorts {
+interface SafetyPorts {
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
   readonly siteFilter: Pick<SiteFilter, 'getActiveFilterPolicySnapshot'>;
 }

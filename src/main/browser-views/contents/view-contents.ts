@@ -22,7 +22,7 @@ export interface ViewContents {
   handleManagedSessionPermissionDecision(decision: PermissionDecision): void;
 }
 
-export interface ViewContentsPorts {
+interface ViewContentsPorts {
   readonly registry: ViewRegistry;
   readonly editors: Pick<WordEditors, 'wordEditorDialogHandler' | 'closeEditorAuthDialog'>;
   readonly rules: AddressRules;

@@ -20,7 +20,7 @@ export interface ViewLoads {
   sendLoadFailure(record: ViewRecord, error: unknown, phase: LoadFailure['phase']): void;
 }
 
-export interface ViewLoadPorts {
+interface ViewLoadPorts {
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
   readonly safety: Pick<SafetyDecisions, 'sensitiveNavigationDecision'>;
   readonly siteFilter: Pick<SiteFilter, 'evaluateUrl'>;

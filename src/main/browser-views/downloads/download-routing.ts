@@ -30,7 +30,7 @@ export interface DownloadRouting {
   goOn(id: string): string | null;
 }
 
-export interface DownloadRoutingPorts {
+interface DownloadRoutingPorts {
   readonly sessions: Pick<Sessions, 'fromPartition'>;
   readonly workspacePage: Pick<WorkspacePage, 'deliver' | 'onBeforeMainWindowRebuild'>;
   readonly temporaryFolder: string;

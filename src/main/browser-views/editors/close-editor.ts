@@ -19,7 +19,7 @@ export interface EditorClosing {
   isClosing(record: ViewRecord): boolean;
 }
 
-export interface EditorClosingPorts {
+interface EditorClosingPorts {
   readonly desktop: Pick<PageDesktop, 'dialogs' | 'language'>;
   readonly registry: Pick<ViewRegistry, 'isRegistered' | 'sendRecordEvent'>;
   /** Gives the document a window of its own; false: there is none for it. */

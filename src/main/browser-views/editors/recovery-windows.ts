@@ -8,7 +8,7 @@ import type { ViewPlacement } from '../view-placement.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 
-export interface RecoveryWindowPorts {
+interface RecoveryWindowPorts {
   readonly ground: Pick<PageModuleGround, 'desktop' | 'gate'>;
   readonly registry: ViewRegistry;
   readonly placement: ViewPlacement;
@@ -20,7 +20,7 @@ export interface RecoveryWindowPorts {
 }
 
 /** Windows for documents whose own one went. They are seen only while the workspace is. */
-export interface RecoveryWindows {
+interface RecoveryWindows {
   /** False: the document stays where it was. */
   take(record: ViewRecord): boolean;
   /** Ends the document's window, for whoever has a place for it again; false: it has none. */

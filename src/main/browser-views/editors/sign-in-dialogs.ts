@@ -19,7 +19,7 @@ export interface EditorSignIns {
   closeEditorAuthDialog(record: ViewRecord): void;
 }
 
-export interface EditorSignInPorts {
+interface EditorSignInPorts {
   readonly desktop: Pick<PageDesktop, 'language' | 'windows'>;
   readonly registry: ViewRegistry;
   readonly isClosing: (record: ViewRecord) => boolean;

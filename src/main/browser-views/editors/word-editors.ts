@@ -18,7 +18,7 @@ export interface WordEditor {
   readonly sharepointOrigin: string;
 }
 
-export interface DocumentLink extends Pick<WantedWindow, 'url' | 'byPerson'> {
+interface DocumentLink extends Pick<WantedWindow, 'url' | 'byPerson'> {
   readonly isBehind?: boolean;
 }
 

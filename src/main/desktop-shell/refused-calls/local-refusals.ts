@@ -22,7 +22,7 @@ const EXCEPTION_OF = Object.freeze({
 });
 
 /** What a call's answer may consult; nothing of it stands there for a sender that is not trusted. */
-export interface RefusalContext {
+interface RefusalContext {
   readonly evaluateUrl?: SiteFilter['evaluateUrl'] | undefined;
   readonly activeFilterPolicySnapshot?: SiteFilter['getActiveFilterPolicySnapshot'] | undefined;
 }

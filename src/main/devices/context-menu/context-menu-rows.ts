@@ -13,7 +13,7 @@ const EDITS = [
   ['select-all', 'menuSelectAll'],
 ] as const;
 
-export interface ContextMenuActs {
+interface ContextMenuActs {
   correct(word: string): void;
   copyAddress(address: string): void;
   /** These three are a Mac's own. */

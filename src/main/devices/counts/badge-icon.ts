@@ -6,7 +6,7 @@ const PNG_ADDRESS = 'data:image/png;base64,';
 const FONT_SIZES = [12, 10, 8];
 
 /** The number as a small picture; null when no page stands there to draw it. */
-export type CreateBadgeIcon = (count: number) => Promise<Uint8Array | null>;
+type CreateBadgeIcon = (count: number) => Promise<Uint8Array | null>;
 
 export function badgeIcons({ getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>) {
   /** Also those that are being drawn. */

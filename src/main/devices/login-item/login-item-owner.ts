@@ -24,7 +24,7 @@ export interface LoginItemOwner {
   openApprovalPage(): Promise<void>;
 }
 
-export interface LoginItemOwnerOptions {
+interface LoginItemOwnerOptions {
   readonly items: LoginItems;
   readonly place: LoginPlace;
   /** Keeps what the person asked for, whatever the computer made of it. */

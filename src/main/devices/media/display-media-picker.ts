@@ -30,7 +30,7 @@ import { supportsSystemAudioLoopback } from './media-permissions.ts';
 const DISPLAY_MEDIA_PICKER_TIMEOUT_MS = 60_000;
 const THUMBNAIL = { width: 320, height: 180 };
 
-export interface DisplayMediaPickerPorts {
+interface DisplayMediaPickerPorts {
   readonly views: Pick<ManagedViews, 'setManagedBrowserViewsOccluded'>;
 }
 

@@ -5,8 +5,8 @@ import type { BundleProperties } from '../../utils/bundle-properties.ts';
 export const MEDIA_ACCESS_KINDS = ['microphone', 'camera', 'screen'] as const;
 export const MEDIA_REQUEST_KINDS = ['microphone', 'camera'] as const;
 export type AccessKind = (typeof MEDIA_ACCESS_KINDS)[number];
-export type RequestKind = (typeof MEDIA_REQUEST_KINDS)[number];
-export type AccessStatus = 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown';
+type RequestKind = (typeof MEDIA_REQUEST_KINDS)[number];
+type AccessStatus = 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown';
 
 /** Whether the computer itself lets the program hear and see. Nothing here ever fails. */
 export interface MediaAccess {

@@ -17,7 +17,7 @@ const QUIET_STATE_MAX_AGE_MS = 3000;
 /** For so long a critical notification draws the eye to the program's icon on macOS. */
 const DARWIN_CRITICAL_BOUNCE_MAX_MS = 60_000;
 
-export interface NotificationPorts
+interface NotificationPorts
   extends Pick<PageModuleGround, 'desktop' | 'gate' | 'workspacePage' | 'clock'> {
   /** Behind a cover only the card may come up. */
   readonly showShellWindow: () => void;

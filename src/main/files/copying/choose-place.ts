@@ -9,7 +9,7 @@ import type { CopyDisk } from './copy-disk.ts';
 import { CopyEnded, diskStep } from './copy-ended.ts';
 import { safeCopyName } from './copy-names.ts';
 
-export interface ChoosePlacePorts {
+interface ChoosePlacePorts {
   readonly desktop: Pick<PageDesktop, 'application' | 'dialogs'>;
   readonly disk: CopyDisk;
 }

@@ -4,7 +4,7 @@ import type { CopyDisk } from './copy-disk.ts';
 
 const COPY_REGISTRY_LIMIT = 64;
 
-export interface CopiedLocation {
+interface CopiedLocation {
   readonly kind: 'file' | 'folder';
   /** Without links on the way. */
   readonly path: string;

@@ -6,7 +6,7 @@ import type { CopyDisk } from './copy-disk.ts';
 import { CopyEnded, diskStep } from './copy-ended.ts';
 import { safeCopyName } from './copy-names.ts';
 
-export interface CopyFolderPorts {
+interface CopyFolderPorts {
   readonly platform: NodeJS.Platform;
   readonly disk: Pick<CopyDisk, 'lstat' | 'mkdir' | 'realpath'>;
 }

@@ -28,7 +28,7 @@ export interface CopyItemsPorts extends PlacingPorts, TicketFetchPorts {
   readonly markFromInternet: InternetMark;
 }
 
-export interface CopyOrder {
+interface CopyOrder {
   readonly items: readonly CopyItem[];
   /** The chosen folder, without links on the way. */
   readonly root: string;

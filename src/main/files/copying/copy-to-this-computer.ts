@@ -18,7 +18,7 @@ import { copiedLocations } from './copied-locations.ts';
 import { CopyEnded } from './copy-ended.ts';
 import { type CopyCounts, type CopyItemsPorts, copyItems } from './copy-items.ts';
 
-export interface CopyPorts extends Omit<CopyItemsPorts, 'platform' | 'markFromInternet'> {
+interface CopyPorts extends Omit<CopyItemsPorts, 'platform' | 'markFromInternet'> {
   readonly desktop: PageDesktop;
   /** A number for each unlock; null while locked. */
   readonly unlockedEpoch: () => number | null;

@@ -7,7 +7,7 @@ import type { FetchedItem } from './ticket-fetches.ts';
 /** So much may wait for the disk: a slow one then never keeps a whole file to its end. */
 const MOST_UNFLUSHED_BYTES = 64 * 1024 * 1024;
 
-export type Received = 'whole' | 'short' | 'too-long';
+type Received = 'whole' | 'short' | 'too-long';
 
 /**
  * Writes the answer's body to the file, piece by piece. A failure to read leaves it short; one to

@@ -16,7 +16,7 @@ const COPY_LIMIT_WAIT_MAX_MS = 30_000;
 const COPY_LIMIT_RETRIES_MAX = 20;
 const COPY_PAUSE_RETRY_DELAYS_MS = [1000, 2000, 4000];
 
-export interface TicketAnswer {
+interface TicketAnswer {
   readonly status: number;
   readonly body: AsyncIterable<Uint8Array>;
   /** Nobody reads the rest. */
@@ -94,7 +94,7 @@ export function ticketFetches({ fetchTicket, clock, log }: TicketFetchPorts, sto
 }
 
 /** Gives up a server that says nothing for long; a slow disk on our side does not count. */
-export interface SilenceWatch {
+interface SilenceWatch {
   readonly signal: AbortSignal;
   begin(): void;
   end(): void;

@@ -103,7 +103,7 @@ export function createPageDownloads(ports: PageDownloadPorts) {
   });
 }
 
-export type DownloadOrigin = 'page-made' | 'kelvora' | 'outside' | 'unknown';
+type DownloadOrigin = 'page-made' | 'kelvora' | 'outside' | 'unknown';
 
 /** Where a download comes from, by all addresses that it went through. */
 export function pageDownloadOrigin(

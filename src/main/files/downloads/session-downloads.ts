@@ -8,7 +8,7 @@ import { dialogWindowFacts } from '../../page-gate/doors/page-dialogs.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
 import { createPageDownloads, type PageDownloadRefusal } from './page-downloads.ts';
 
-export interface SessionDownloadPorts {
+interface SessionDownloadPorts {
   readonly desktop: PageDesktop;
   readonly gate: PageGate;
   readonly pageSession: Session;

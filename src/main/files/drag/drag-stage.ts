@@ -10,7 +10,7 @@ const DRAG_ICON_FILENAME = 'tovrel-drag-icon.png';
 const DRAG_STAGE_TTL_MS = 15 * 60_000;
 const DRAG_STAGE_POST_DRAG_CLEANUP_MS = 60_000;
 
-export interface DragStagePorts {
+interface DragStagePorts {
   readonly application: Pick<PageDesktop['application'], 'folder'>;
   readonly clock?: Clock | undefined;
 }

@@ -49,7 +49,7 @@ const isStyle = record(
   },
   { insetInlinePx: isMargin },
 );
-export type HeaderFooterStyle = Guarded<typeof isStyle>;
+type HeaderFooterStyle = Guarded<typeof isStyle>;
 
 export interface PdfDocumentOptions {
   readonly marginsPx: Guarded<typeof areMargins>;

@@ -20,7 +20,7 @@ const PX_PER_INCH = 96;
 const SHEET = Object.freeze({ width: 794, height: 1123 });
 const LOOK_AGAIN_MS = 50;
 
-export interface RenderPorts {
+interface RenderPorts {
   readonly desktop: Pick<PageDesktop, 'windows'>;
   readonly clock: Clock;
 }

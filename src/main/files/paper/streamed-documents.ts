@@ -41,7 +41,7 @@ interface Incoming {
   cancelTimer: () => void;
 }
 
-export interface StreamedDocumentPorts {
+interface StreamedDocumentPorts {
   readonly slots: Pick<RenderSlots, 'admit'>;
   readonly render: (
     slot: RenderSlot,

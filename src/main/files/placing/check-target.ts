@@ -6,7 +6,7 @@ import { errnoOf, readFailureCode } from './disk-failures.ts';
 
 export type PlacementRefusal = ReasonedRefusal<SaveToComputerFailure>;
 
-export interface Target {
+interface Target {
   readonly ok: true;
   /** No file stands at the name. */
   readonly absent: boolean;

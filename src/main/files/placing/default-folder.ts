@@ -3,7 +3,7 @@ import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { isAbsolutePath } from '../../utils/path-rules.ts';
 import type { Disk } from './disk.ts';
 
-export interface DefaultFolderPorts {
+interface DefaultFolderPorts {
   readonly desktop: Pick<PageDesktop, 'application'>;
   readonly disk: Pick<Disk, 'realpath' | 'stat'>;
 }

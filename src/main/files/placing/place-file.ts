@@ -21,7 +21,7 @@ export interface FinishedFile {
   readonly ended: AbortSignal;
 }
 
-export interface PlacingPorts {
+interface PlacingPorts {
   readonly platform: NodeJS.Platform;
   readonly disk: Disk;
   readonly clock: Clock;

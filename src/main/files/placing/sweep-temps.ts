@@ -9,7 +9,7 @@ import {
 } from './temporary-files.ts';
 import type { TempsJournal } from './temps-journal.ts';
 
-export interface SweepPorts extends RemovalPorts {
+interface SweepPorts extends RemovalPorts {
   readonly platform: NodeJS.Platform;
   readonly journal: TempsJournal;
   readonly warn: Log;

@@ -4,7 +4,7 @@ import { errnoOf } from './disk-failures.ts';
 import { type RemovalPorts, removeTemporaryFile } from './temporary-files.ts';
 import type { TempsJournal } from './temps-journal.ts';
 
-export interface TempRemovalPorts extends RemovalPorts {
+interface TempRemovalPorts extends RemovalPorts {
   readonly journal: TempsJournal;
   readonly warn: Log;
 }

@@ -8,7 +8,7 @@ import { defaultFolder } from '../placing/default-folder.ts';
 import type { Disk } from '../placing/disk.ts';
 import type { SuggestedName } from './file-names.ts';
 
-export interface AskWherePorts {
+interface AskWherePorts {
   readonly desktop: Pick<PageDesktop, 'application' | 'dialogs'>;
   readonly disk: Pick<Disk, 'realpath' | 'stat'>;
 }

@@ -33,7 +33,7 @@ import {
   withNewest,
 } from './saved-paths.ts';
 
-export interface SaveServicePorts {
+interface SaveServicePorts {
   readonly desktop: Pick<PageDesktop, 'application' | 'dialogs' | 'windows'>;
   readonly journal: TempsJournal;
   readonly warn: Log;

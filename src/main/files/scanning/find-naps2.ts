@@ -14,7 +14,7 @@ const CONSOLE = 'NAPS2.Console.exe';
 const OVERRIDE_STORE_KEY = 'scanner.naps2.consolePath';
 const WHERE_MS = 5000;
 
-export interface Naps2Diagnostic {
+interface Naps2Diagnostic {
   readonly resolved: string | null;
   readonly env: Readonly<Record<string, string | readonly string[]>>;
   readonly candidates: readonly { readonly path: string; readonly exists: boolean }[];
@@ -33,7 +33,7 @@ export interface Naps2Diagnostic {
   readonly override: { readonly stored: string | null; readonly storedExists: boolean | null };
 }
 
-export interface Naps2SearchPorts {
+interface Naps2SearchPorts {
   readonly desktop: Pick<PageDesktop, 'application' | 'programs' | 'stores' | 'variable'>;
   readonly platform: NodeJS.Platform;
   readonly clock: Clock;

@@ -21,9 +21,9 @@ export interface ProgramPorts {
   readonly clock: Clock;
 }
 
-export const SCAN_LIMIT_MS = 300_000;
+const SCAN_LIMIT_MS = 300_000;
 /** How long it may take to end when it is asked to. */
-export const ENDING_MS = 10_000;
+const ENDING_MS = 10_000;
 const MOST_OUTPUT_CHARS = 1024 * 1024;
 
 export function runNaps2(

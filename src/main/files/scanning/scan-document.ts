@@ -11,7 +11,7 @@ const SCAN_FOLDER = 'kelvora-scan';
 const BIT_DEPTHS = { Color: 'color', Grayscale: 'gray', BlackWhite: 'blackandwhite' };
 const SOURCES = { Flatbed: 'glass', Feeder: 'feeder' };
 
-export interface ScannerPorts extends ProgramPorts {
+interface ScannerPorts extends ProgramPorts {
   readonly search: Pick<Naps2Search, 'resolveNaps2Command'>;
   readonly platform: NodeJS.Platform;
   readonly temporaryFolder: string;

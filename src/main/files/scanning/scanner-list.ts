@@ -9,12 +9,12 @@ const PROBE_MS = 30_000;
 const NETWORK_PROBE_MS = 15_000;
 const MOST_NAME_CHARS = 200;
 
-export interface ScannerListing {
+interface ScannerListing {
   readonly devices: readonly { readonly name: string; readonly driver: string }[];
   readonly debug: readonly (ProgramResult & { readonly driver: string; readonly cmd: string })[];
 }
 
-export interface ScannerListPorts extends ProgramPorts {
+interface ScannerListPorts extends ProgramPorts {
   readonly search: Pick<Naps2Search, 'resolveNaps2Command'>;
   readonly platform: NodeJS.Platform;
 }

@@ -202,7 +202,7 @@ function pendingAccount(held: HeldConfirmation | null): PendingAccount | null {
 }
 
 /** How everything that waits learns that a lock, or the stop, began meanwhile. */
-export interface LockGeneration {
+interface LockGeneration {
   /** Rises with every lock and at the stop. */
   readonly current: number;
   /** Begins a lock: raises the generation, then tells the listeners before anything else happens. */

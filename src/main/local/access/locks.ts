@@ -9,7 +9,7 @@ import type { Settling } from './settling.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
 
 /** Locks wait for no operation: they act at once and every operation finds itself overtaken. */
-export interface Locks {
+interface Locks {
   /** A cover where one is possible, else the pages' first phase where there is time, else at once. */
   lock(reason: LockReason): Promise<LocalAccessOutcome>;
   lockAtOnce(reason: LockReason): Promise<LocalAccessOutcome>;

@@ -9,7 +9,7 @@ import { type BoundAccount, SIGNED_OUT_NOTICES } from './bound-account.ts';
 import type { LocalWorkspaceAccess } from './workspace-access.ts';
 
 /** Ties an open workspace to its account again; the workspace itself stays as it is. */
-export type SignInAgain = Pick<LocalWorkspaceAccess, 'signInAgain' | 'removePreviousDevice'>;
+type SignInAgain = Pick<LocalWorkspaceAccess, 'signInAgain' | 'removePreviousDevice'>;
 
 type Reconnected = Extract<AccountReply['sign-in'], { outcome: 'reconnected' }>;
 

@@ -68,7 +68,7 @@ export const DEFAULT_TIMING = Object.freeze({
   statementsInFlight: 4,
 });
 
-export type TimingName = keyof typeof DEFAULT_TIMING;
+type TimingName = keyof typeof DEFAULT_TIMING;
 export type AccountTiming = Readonly<Record<TimingName, number>>;
 
 export const TIMING_RANGES: Ranges<TimingName> = Object.freeze({

@@ -74,7 +74,7 @@ export interface AccountStatement extends IssuedStatement {
   readonly ok: true;
 }
 
-export interface ShownAccount {
+interface ShownAccount {
   readonly accountId: string;
   readonly maskedEmail: string | null;
 }
@@ -91,7 +91,7 @@ export interface ChainStart {
   readonly fresh: boolean;
 }
 
-export interface KeptAccount extends Kept {
+interface KeptAccount extends Kept {
   readonly removalRefused?: RemovalRefused;
 }
 

@@ -48,7 +48,7 @@ export type ReturnAddressHost = 'localhost' | '127.0.0.1';
 export type SignInPrompt = 'select_account' | 'login';
 
 /** Google and Apple accounts, which sign in through the directory. */
-export type DoorF = Readonly<Record<DoorFWay, DoorFClient | null>>;
+type DoorF = Readonly<Record<DoorFWay, DoorFClient | null>>;
 
 export interface DoorFClient {
   readonly way: DoorFWay;

@@ -35,7 +35,7 @@ export const RETRYABLE_CODES: readonly string[] = Object.freeze([
 export type WorkerEngine = ReturnType<typeof workerEngine>;
 
 /** What the run has made so far. Each member is made once; a later start finds it done. */
-export interface Made {
+interface Made {
   engine: WorkerEngine | null;
   chain: MigrationChain | null;
   settings: AccountSettings | null;

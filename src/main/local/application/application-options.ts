@@ -61,7 +61,7 @@ export interface ApplicationOptions {
   readonly removeThisComputerWaitMs?: number | undefined;
 }
 
-export interface StartInfo {
+interface StartInfo {
   readonly startedAtMs?: number | undefined;
   readonly firstStartAfterInstall?: boolean | undefined;
   /** The start has reached the workspace. */
@@ -93,7 +93,7 @@ export interface ApplicationHooks
   readonly removal?: RemovalHooks | undefined;
 }
 
-export interface ShellPreferences {
+interface ShellPreferences {
   shellLanguage(): InterfaceLanguage | null;
   workspaceLanguage(): InterfaceLanguage | null;
   recordShellLanguage(language: InterfaceLanguage): Promise<void>;

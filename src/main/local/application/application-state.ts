@@ -13,7 +13,7 @@ import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { SupervisorPhase } from '../programs/supervisor/supervisor-state.ts';
 
-export type ApplicationPhase =
+type ApplicationPhase =
   | 'starting'
   | 'unavailable'
   | 'removal-unfinished'
@@ -57,21 +57,21 @@ export interface ApplicationState {
   readonly confirmWho?: WhoSignedIn | null;
 }
 
-export interface StartingCard {
+interface StartingCard {
   readonly step: string | null;
   readonly progress: Progress | null;
   readonly firstStart: boolean;
   readonly sinceMs: number;
 }
 
-export interface Unavailable {
+interface Unavailable {
   readonly code: string;
   readonly part: string | null;
   readonly retryable: boolean;
   readonly space?: SpaceShortage;
 }
 
-export interface SupervisorFacts {
+interface SupervisorFacts {
   readonly phase: SupervisorPhase;
   readonly failure: { readonly child: string; readonly reason: string } | null;
 }

@@ -25,7 +25,7 @@ export interface DocumentsStore {
   removeStale(folder: string): Promise<unknown>;
 }
 
-export interface DocumentsFlowPorts {
+interface DocumentsFlowPorts {
   readonly store: StateStore;
   readonly documents: DocumentsStore;
   /** Holds the record, beside the vault. */

@@ -23,7 +23,7 @@ export const swapPlaces = (local: string) => ({
 });
 
 /** What every start tells the person of it, until they have read it. */
-export interface FirstRestoreNews {
+interface FirstRestoreNews {
   readonly damagedFiles: number;
 }
 

@@ -26,7 +26,7 @@ import {
   WorkspaceOperationError,
 } from './workspace-backup-errors.ts';
 
-export interface FirstRestoreOptions {
+interface FirstRestoreOptions {
   readonly engine: EngineFacade;
   readonly chain: MigrationChain | null;
   readonly keyStore: KeyStore;

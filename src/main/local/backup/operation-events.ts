@@ -20,7 +20,7 @@ const ENGINE_STEP = Object.freeze({
   finished: 'cleaning',
 } as const satisfies Readonly<Record<EngineStep, string>>);
 
-export type OperationStep =
+type OperationStep =
   | 'checking'
   | 'stopping'
   | 'finishing-earlier-restore'

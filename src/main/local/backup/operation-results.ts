@@ -19,7 +19,7 @@ export interface OperationRefusal extends Cause, Restarted {
   readonly stopped: boolean;
 }
 
-export interface BackupDone extends Restarted {
+interface BackupDone extends Restarted {
   readonly ok: true;
   readonly databaseFiles: number;
   readonly objects: number;

@@ -70,7 +70,7 @@ export type Cause = Readonly<{
 }>;
 
 /** How one operation calls what the engine refuses; any other failure is its fallback. */
-export interface CodeTable {
+interface CodeTable {
   readonly codes: Readonly<Record<string, WorkspaceOperationCode>>;
   readonly fallback: WorkspaceOperationCode;
 }

@@ -106,7 +106,7 @@ export function createLocalWorkspaceBackups(
   });
 }
 
-export interface FinishedRestore {
+interface FinishedRestore {
   /** A restore that an earlier run had decided has taken its place. */
   readonly finished: boolean;
   /** Its files were gone, so the workspace is the one from before. */

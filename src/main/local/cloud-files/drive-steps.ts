@@ -14,7 +14,7 @@ import { runGooglePick } from './google-pick.ts';
 import { runOneDriveConnect } from './onedrive-connect.ts';
 
 /** What the person does in their browser: signing in to OneDrive, or picking files at Google. */
-export interface DriveSteps {
+interface DriveSteps {
   connect(ask: FilesAsk<'connect'>, limitAtMs: number): Promise<FilesReply<'connect'>>;
   pick(ask: FilesAsk<'pick'>, limitAtMs: number): Promise<FilesReply<'pick'>>;
 }

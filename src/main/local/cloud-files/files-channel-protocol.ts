@@ -8,7 +8,7 @@ import {
 } from '../connections/channel/account-facts.ts';
 
 /** What a drive lets the workspace read: the person's own files, shared ones too, or picked ones. */
-export type FilesGrant = 'own' | 'shared' | 'picked';
+type FilesGrant = 'own' | 'shared' | 'picked';
 /** What is asked for on a sign-in page; files are picked on a page of their own. */
 export type FilesConnectGrant = Exclude<FilesGrant, 'picked'>;
 

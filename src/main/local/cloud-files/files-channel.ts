@@ -14,7 +14,7 @@ import type { FilesSettings } from './files-provider-settings.ts';
 import { filesFactsOf } from './files-record.ts';
 import { openDocuments } from './open-documents.ts';
 
-export interface ShellFilesChannelOptions
+interface ShellFilesChannelOptions
   extends ConnectionChannelOptions<StoredAccount, FilesSettings, FilesAsks> {
   /** Without them no document is opened outside. */
   readonly workingCopies?: WorkingCopies | null | undefined;

@@ -5,7 +5,7 @@ import { DRIVES } from './drives.ts';
 import { createShellFilesChannel } from './files-channel.ts';
 import { type FilesSettings, resolveFilesSettings } from './files-provider-settings.ts';
 
-export interface FilesPartOptions extends FilesPartSetup {
+interface FilesPartOptions extends FilesPartSetup {
   /** Those of the build where none are given. */
   readonly settings?: FilesSettings | undefined;
 }

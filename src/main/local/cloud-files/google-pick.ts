@@ -19,12 +19,12 @@ import {
 import { openPickerReturn, PICKED_FILE_IDS_PARAMETER } from './files-picker-return.ts';
 import type { GoogleDriveSettings } from './files-provider-settings.ts';
 
-export interface GooglePickOptions extends StepOptions {
+interface GooglePickOptions extends StepOptions {
   /** The page shows files of these types alone; of every type where there is none. */
   readonly mimeTypes: readonly string[];
 }
 
-export interface PickedFiles {
+interface PickedFiles {
   readonly pickedFileIds: readonly string[];
   /** How many more were picked: which ones is not kept. */
   readonly pickedFileIdsOverLimit: number;

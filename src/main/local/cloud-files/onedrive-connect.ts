@@ -21,7 +21,7 @@ import {
 } from './files-channel-protocol.ts';
 import { possibleScopes } from './files-record.ts';
 
-export interface OneDriveStep {
+interface OneDriveStep {
   readonly grant: FilesConnectGrant;
   /** Of the connected account, where files that others share with it are asked for. */
   readonly directoryId: string | null;

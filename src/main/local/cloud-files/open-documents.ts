@@ -10,7 +10,7 @@ import {
 } from './files-notices.ts';
 
 /** What the backend program asks and hears about documents that are open in other programs. */
-export interface OpenDocuments {
+interface OpenDocuments {
   open(
     ask: FilesAsk<'open-working-copy'>,
     deadlineAtMs: number,
@@ -25,7 +25,7 @@ export interface OpenDocuments {
   follow(): readonly (() => void)[];
 }
 
-export interface OpenDocumentsPorts {
+interface OpenDocumentsPorts {
   /** Null where this computer opens none. */
   readonly workingCopies: WorkingCopies | null;
   readonly isUnlocked: () => boolean;

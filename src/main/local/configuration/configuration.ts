@@ -14,7 +14,7 @@ export const LAYOUT_PARTS = Object.freeze([
   'windowBridgeScript',
 ] as const);
 
-export type LocalLayout = Readonly<Record<(typeof LAYOUT_PARTS)[number], string>>;
+type LocalLayout = Readonly<Record<(typeof LAYOUT_PARTS)[number], string>>;
 
 /** How the account service is reached; all but the origin has a default in the account settings. */
 export type AccountSection = Readonly<{

@@ -17,7 +17,7 @@ import { readPath, readSetting, readSettings, shortText } from './configuration-
 const DEVELOPMENT_CONFIG_OPTION = '--kelvora-local-dev-config=';
 const DEVELOPMENT_CONFIG_FORMAT = 'kelvora-local-dev-config/1';
 
-export interface DevelopmentConfigInput {
+interface DevelopmentConfigInput {
   readonly argv: readonly string[];
   readonly developmentBuild: boolean;
   readonly packaged: boolean;

@@ -4,7 +4,7 @@ import { pathRules } from '../../utils/path-rules.ts';
 /** Where a run keeps everything it writes. */
 export type LocalProfile = Readonly<{ userData: string; logs: string }>;
 
-export interface ProfileInput {
+interface ProfileInput {
   readonly platform: NodeJS.Platform;
   readonly localAppData?: string | undefined;
   /** The platform's own folder for the person's application data. */

@@ -80,7 +80,7 @@ export interface ConnectionGround<Connection extends StoredAccount, Ask extends 
 }
 
 /** What a kind does on its channel beside all that connections have in common. */
-export interface OwnSide<Asks extends object, Replies extends RepliesTo<Asks>> {
+interface OwnSide<Asks extends object, Replies extends RepliesTo<Asks>> {
   readonly answers: Answers<Asks, Replies>;
   /** What the backend program is told of a connection whose grant ended. */
   lost(connection: { readonly provider: ConnectionProvider; readonly accountId: string }): object;

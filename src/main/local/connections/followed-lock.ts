@@ -1,7 +1,7 @@
 import type { PartContext } from '../parts/part.ts';
 
 /** The workspace's lock, as what is connected to the workspace obeys it. */
-export interface FollowedLock {
+interface FollowedLock {
   /** False before it is followed and after it was left, and from the first instant of a lock. */
   isUnlocked(): boolean;
   follow(context: PartContext): void;

@@ -48,14 +48,14 @@ export interface BroughtConnection<Connection> {
 }
 
 /** Another account is held, which is connected or needs reconnecting; or none, where one must be. */
-export type KeepRefusal = keyof typeof KEEP_REFUSALS;
+type KeepRefusal = keyof typeof KEEP_REFUSALS;
 const KEEP_REFUSALS = Object.freeze({
   'account-exists': 'ACCOUNT_EXISTS',
   'other-account': 'OTHER_ACCOUNT',
   'not-connected': 'NOT_CONNECTED',
 } as const);
 
-export interface HeldConnectionsPorts<Connection extends StoredAccount> {
+interface HeldConnectionsPorts<Connection extends StoredAccount> {
   readonly store: Pick<ConnectionStore<Connection>, 'read' | 'write' | 'remove'>;
   readonly order: Pick<ChangeOrder, 'run' | 'begin'>;
   readonly steps: Pick<BrowserSteps, 'cancel'>;

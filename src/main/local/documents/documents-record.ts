@@ -20,7 +20,7 @@ import { LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
 export const DOCUMENTS_FILE = 'documents.json';
 const FORMAT = 'vimra-local-documents/1';
 
-export interface Acceptance {
+interface Acceptance {
   readonly version: string;
   readonly language: InterfaceLanguage;
   readonly sha256: string;

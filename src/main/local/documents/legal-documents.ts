@@ -14,7 +14,7 @@ export interface DocumentText {
   readonly text: string;
 }
 
-export interface LegalDocument {
+interface LegalDocument {
   /** A new version asks everyone to accept again; a mended comma keeps the old one. */
   readonly version: string;
   readonly texts: { readonly en: DocumentText } & {
@@ -22,7 +22,7 @@ export interface LegalDocument {
   };
 }
 
-export interface LegalDocuments {
+interface LegalDocuments {
   /** What a draft says of itself above its text; null in what is shipped. */
   readonly draftMark: string | null;
   readonly adultAge: number;

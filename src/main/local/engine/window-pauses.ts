@@ -5,19 +5,19 @@ import { systemClock, wait } from '../../../shared/timers.ts';
 const DEFAULT_RESOLUTION_MS = 20;
 
 /** What the platform's delay histogram offers, in nanoseconds. */
-export interface DelayMonitor {
+interface DelayMonitor {
   enable(): unknown;
   disable(): unknown;
   readonly max: number;
 }
 
-export interface PauseMeterOptions {
+interface PauseMeterOptions {
   readonly resolutionMs?: number | undefined;
   readonly monitor?: ((resolutionMs: number) => DelayMonitor) | undefined;
   readonly wait?: ((ms: number) => Promise<unknown>) | undefined;
 }
 
-export interface PauseMeter {
+interface PauseMeter {
   /** The longest pause in milliseconds, null when it could not be measured. */
   stop(): Promise<number | null>;
 }

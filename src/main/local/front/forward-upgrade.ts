@@ -8,7 +8,7 @@ import { BAD_GATEWAY } from './front-answers.ts';
 import { clientResponseHeaders, upstreamRequestHeaders } from './front-headers.ts';
 import type { FrontProgram } from './front-programs.ts';
 
-export interface UpgradePorts {
+interface UpgradePorts {
   /** The programs' ends of the WebSockets that are joined now. */
   readonly joined: Set<Socket>;
   /** Asked once the program agreed: the workspace may have locked meanwhile. */

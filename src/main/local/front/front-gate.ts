@@ -9,7 +9,7 @@ import { type RawHeaders, single } from '../../../shared/raw-headers.ts';
 import { type FrontRoute, routeFor } from './front-routes.ts';
 import { isPlainTarget } from './request-target.ts';
 
-export interface GateInput {
+interface GateInput {
   readonly method: string | undefined;
   readonly target: string;
   readonly rawHeaders: RawHeaders;
@@ -32,7 +32,7 @@ export type GateRefusal =
   | 'no-route'
   | 'upgrade-not-allowed';
 
-export type GateVerdict =
+type GateVerdict =
   | { readonly pass: true; readonly route: FrontRoute }
   | { readonly pass: false; readonly reason: GateRefusal };
 

@@ -15,7 +15,7 @@ export interface FrontProgram {
   readonly connections: ProgramConnections;
 }
 
-export interface FrontPrograms {
+interface FrontPrograms {
   get(name: string): FrontProgram | undefined;
   /** Null takes the program away; each call cuts the connections to the one before. */
   set(name: string, upstream: FrontUpstream | null): void;

@@ -8,7 +8,7 @@ import { BAD_REQUEST } from './front-answers.ts';
 import type { FrontCounters } from './front-counters.ts';
 import { isLoopbackPeer } from './front-gate.ts';
 
-export interface FrontServerPorts {
+interface FrontServerPorts {
   readonly handshakeTimeoutMs: number;
   readonly headersTimeoutMs: number;
   readonly maxConnections: number;

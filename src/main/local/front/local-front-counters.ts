@@ -21,7 +21,7 @@ export function frontCountersLine(
   return `front counters${at === 'stop' ? ' at the stop' : ''}: ${pairs.join(' ')}`;
 }
 
-export interface FrontCountersLog {
+interface FrontCountersLog {
   /** The last line, once. */
   final(): void;
 }

@@ -21,7 +21,7 @@ import { type FrontRoute, normalizeRoutes, routeFor } from './front-routes.ts';
 import { createFrontServer } from './front-server.ts';
 import { type FetchedAnswer, type OwnRequest, ownRequests } from './own-requests.ts';
 
-export interface FrontMaterial {
+interface FrontMaterial {
   readonly certificatePem: string;
   readonly privateKeyPem: string;
   /** Made anew in every run; the page session sends its text with each request. */

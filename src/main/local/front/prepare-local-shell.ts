@@ -16,7 +16,7 @@ export const LOCAL_DEFAULT_ROUTES: readonly FrontRoute[] = Object.freeze([
   Object.freeze({ prefix: '/', upstream: 'pages' }),
 ]);
 
-export interface LocalShellPreparation {
+interface LocalShellPreparation {
   /** Listens, and is not open yet. */
   readonly front: LocalFront;
   readonly port: number;

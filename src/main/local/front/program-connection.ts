@@ -26,7 +26,7 @@ export interface ProgramAnswer {
   failed(): void;
 }
 
-export interface ConnectionOwner {
+interface ConnectionOwner {
   freed(connection: ProgramConnection): void;
   gone(connection: ProgramConnection): void;
 }

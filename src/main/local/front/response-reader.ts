@@ -6,7 +6,7 @@ export interface ResponseHead {
   readonly headers: RawHeaders;
 }
 
-export interface ResponseParts {
+interface ResponseParts {
   head(head: ResponseHead): void;
   /** The bare body, piece by piece. */
   data(bytes: Buffer): void;

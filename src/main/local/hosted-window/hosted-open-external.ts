@@ -6,7 +6,7 @@ import { isPublicWebAddress } from '../../web-safety/network-hosts.ts';
 import { isHostingPage } from './hosting-page.ts';
 import { type MinuteLimit, minuteLimit } from './minute-limit.ts';
 
-export interface HostedOpenExternalPorts {
+interface HostedOpenExternalPorts {
   readonly pageSession: object;
   readonly openExternal: (address: string) => Promise<void>;
   readonly clock?: Clock | undefined;

@@ -22,7 +22,7 @@ import { isHostingPage } from './hosting-page.ts';
 import { minuteLimit } from './minute-limit.ts';
 import { type HostedRefusalCode, hostedRefusalOf } from './statement-refusals.ts';
 
-export interface HostedStatementsPorts {
+interface HostedStatementsPorts {
   readonly pageSession: object;
   readonly requestStatement: PartContext['requestHostedStatement'];
   readonly isUnlocked: () => boolean;

@@ -23,7 +23,7 @@ const DISK: LogFiles = Object.freeze({
   empty: (path: string) => writeFileSync(path, ''),
 });
 
-export interface BoundedLogOptions {
+interface BoundedLogOptions {
   readonly folder: string;
   readonly file?: string | undefined;
   readonly previousFile?: string | undefined;

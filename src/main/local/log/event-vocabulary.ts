@@ -7,7 +7,7 @@ import { isRecord, oneOf, whole } from '../../../shared/strict-read.ts';
 import type { LoggedEvent } from './event-line.ts';
 
 /** What a step tells of itself; a code may be a provider's own word, which is then not kept. */
-export interface ToldEvent<Event extends string> {
+interface ToldEvent<Event extends string> {
   readonly event: Event;
   readonly provider?: ConnectionProvider | undefined;
   readonly code?: string | undefined;

@@ -3,7 +3,7 @@ import { readSyncLine, type SyncLineReading } from './sync-lines.ts';
 
 const SYNC_LINE_DROPPED_CODE = 'LOCAL_SYNC_LINE_OUT_OF_SHAPE';
 
-export interface SyncLineKeeper {
+interface SyncLineKeeper {
   /** One line that the program of this name has written. */
   take(child: string, line: string): void;
   readonly kept: number;

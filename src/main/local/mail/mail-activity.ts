@@ -5,7 +5,7 @@ import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { MailActivityNotice, MailActivityState } from './mail-channel-messages.ts';
 
 /** Tells the backend program what the person and the computer do, so that it can pace its work. */
-export interface MailActivityMonitor {
+interface MailActivityMonitor {
   start(): void;
   stop(): void;
   /** Reads the state again and tells a change. */
@@ -14,7 +14,7 @@ export interface MailActivityMonitor {
   resend(): void;
 }
 
-export interface MailActivityOptions {
+interface MailActivityOptions {
   readonly workspaceUnlocked: () => boolean;
   readonly power?: PowerEvents | undefined;
   readonly network: NetworkState;

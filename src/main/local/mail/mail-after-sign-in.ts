@@ -20,12 +20,12 @@ export interface MailAfterSignIn {
 }
 
 /** All that a page learns of an offer. */
-export interface ShownMailOffer {
+interface ShownMailOffer {
   readonly provider: ConnectionProvider;
   readonly shownAddress: string | null;
 }
 
-export interface MailAfterSignInOptions {
+interface MailAfterSignInOptions {
   readonly providerOffered: (provider: ConnectionProvider) => boolean;
   readonly currentAccountId: () => string | null;
   /** Whether the workspace is open, so that a connect could start. */

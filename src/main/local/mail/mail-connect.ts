@@ -49,7 +49,7 @@ export interface MailboxOwner extends WorkAccount {
 }
 
 /** In what the providers differ. */
-export interface MailboxKind extends Pick<ConnectStep, 'provider' | 'door'> {
+interface MailboxKind extends Pick<ConnectStep, 'provider' | 'door'> {
   /** What the token endpoint's errors mean; any other refuses the connect. */
   readonly errorCodes: Partial<Record<ProviderError, ConnectionCode>>;
   readonly withoutRefreshToken: ConnectionCode;

@@ -5,7 +5,7 @@ import { createShellMailChannel } from './mail-channel.ts';
 import { type MailSettings, resolveMailSettings } from './mail-provider-settings.ts';
 import { MAILBOXES } from './mailboxes.ts';
 
-export interface MailPartOptions extends MailPartSetup {
+interface MailPartOptions extends MailPartSetup {
   /** Those of the build where none are given. */
   readonly settings?: MailSettings | undefined;
 }

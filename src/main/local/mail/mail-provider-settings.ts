@@ -43,7 +43,7 @@ export const DEFAULT_MAIL_TIMING = Object.freeze({
   ...DEFAULT_CONNECTION_TIMING,
   activityPollMs: 15_000,
 });
-export type MailTiming = Readonly<Record<keyof typeof DEFAULT_MAIL_TIMING, number>>;
+type MailTiming = Readonly<Record<keyof typeof DEFAULT_MAIL_TIMING, number>>;
 
 const TIMING_RANGES: Ranges<keyof MailTiming> = Object.freeze({
   ...CONNECTION_TIMING_RANGES,

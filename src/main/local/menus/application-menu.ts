@@ -32,7 +32,7 @@ export type SettingPorts = {
 };
 
 /** How a setting stands, which need not be what was chosen: the computer may refuse it. */
-export interface SettingPort<Value> {
+interface SettingPort<Value> {
   readonly current: () => Value;
   readonly choose: (value: Value) => unknown;
   /** Where it can change outside the program: looks anew, and has the menu drawn if it did. */

@@ -6,7 +6,7 @@ import type { LocalApplication } from '../application/local-application.ts';
 
 const BACKUP_EXTENSION = 'kelvora-backup';
 
-export interface BackupFlowPorts {
+interface BackupFlowPorts {
   readonly application: Pick<
     LocalApplication,
     | 'current'

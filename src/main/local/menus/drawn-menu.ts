@@ -8,7 +8,7 @@ export interface DrawnMenu {
   redraw(): void;
 }
 
-export interface DrawnMenuPorts {
+interface DrawnMenuPorts {
   readonly menus: Pick<Menus, 'setApplicationMenu'>;
   readonly options: MenuOptions;
 }

@@ -21,7 +21,7 @@ export interface LocalTrayPorts {
   readonly log: Log;
 }
 
-export interface LocalTray {
+interface LocalTray {
   /** It stays for what it still has to say, and answers no press any more. */
   rest(): void;
   remove(): void;

@@ -51,7 +51,7 @@ function isPng(bytes: Uint8Array): boolean {
   return PNG.equals(bytes.subarray(0, PNG.length));
 }
 
-export interface ScreenScalePorts {
+interface ScreenScalePorts {
   readonly platform: NodeJS.Platform;
   /** Of the primary display now. */
   readonly scaleFactor: () => number;

@@ -7,7 +7,7 @@ import { createReadStream } from 'node:fs';
  */
 export type AskWindows = (file: string, deadlineAtMs: number) => Promise<number | null>;
 
-export type AttachmentVerdict =
+type AttachmentVerdict =
   'accepted' | 'not-checked' | 'refused' | 'refused-by-settings' | 'not-accepted';
 
 interface FileFacts {

@@ -15,7 +15,7 @@ export interface CopyHolds {
   stop(): void;
 }
 
-export interface CopyHoldsPorts {
+interface CopyHoldsPorts {
   readonly gate: Pick<PageGate, 'coverModeActive' | 'onCoverModeChange' | 'lockInProgress'>;
   readonly clock: Clock;
   readonly watches: Pick<CopyWatches, 'pauseAll' | 'forgetEmptied' | 'resumeAll'>;

@@ -13,7 +13,7 @@ import type { KnownCopies } from './known-copies.ts';
 import type { WorkingRoot } from './macos-working-root.ts';
 import type { OpenedCopy, WorkingCopies } from './working-copies-port.ts';
 
-export interface CopyOpeningPorts {
+interface CopyOpeningPorts {
   readonly root: string;
   readonly platform: NodeJS.Platform;
   readonly clock: Clock;

@@ -17,7 +17,7 @@ export interface ProvenCopy {
   readonly identity: string;
 }
 
-export interface PathPorts {
+interface PathPorts {
   readonly platform?: NodeJS.Platform | undefined;
   readonly files?: PathFiles | undefined;
 }

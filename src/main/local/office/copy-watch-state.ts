@@ -53,7 +53,7 @@ export interface CopyWatchState {
   readonly hasEnded: boolean;
 }
 
-export interface CopyWatchStateOptions {
+interface CopyWatchStateOptions {
   readonly platform: NodeJS.Platform;
   readonly timing?: WorkingCopyTiming;
   readonly start: WatchStart;

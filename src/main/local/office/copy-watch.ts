@@ -17,7 +17,7 @@ export interface CopyWatch {
   stop(): void;
 }
 
-export interface CopyWatchOptions {
+interface CopyWatchOptions {
   readonly folder: string;
   readonly file: string;
   readonly state: CopyWatchState;

@@ -35,7 +35,7 @@ export interface CopyWatches {
   settled(): Promise<void>;
 }
 
-export interface CopyWatchesPorts {
+interface CopyWatchesPorts {
   readonly root: string;
   readonly platform: NodeJS.Platform;
   readonly clock: Clock;

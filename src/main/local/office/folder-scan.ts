@@ -1,6 +1,6 @@
 import { opendir } from 'node:fs/promises';
 
-export interface FolderScan {
+interface FolderScan {
   readonly names: readonly string[];
   /** The folder holds more than were read. */
   readonly overfull: boolean;

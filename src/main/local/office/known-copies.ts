@@ -38,7 +38,7 @@ export interface KnownCopies {
   saved(): Promise<void>;
 }
 
-export interface KnownCopiesPorts {
+interface KnownCopiesPorts {
   readonly root: string;
   readonly listDirectory: string;
   readonly log: CopiesLog;

@@ -9,7 +9,7 @@ export interface WorkingRoot {
   readonly backupExcluded: boolean | null;
 }
 
-export interface WorkingRootPorts {
+interface WorkingRootPorts {
   readonly root: string;
   readonly platform: NodeJS.Platform;
   readonly log: CopiesLog;
@@ -21,13 +21,13 @@ interface RootStatus {
   isDirectory(): boolean;
 }
 
-export interface PrivateRootPorts {
+interface PrivateRootPorts {
   readonly files?: PrivateRootFiles | undefined;
   /** Null where the system knows no owner. */
   readonly userId?: number | null | undefined;
 }
 
-export interface PrivateRootFiles {
+interface PrivateRootFiles {
   lstat(path: string): Promise<RootStatus>;
   chmod(path: string, mode: number): Promise<void>;
 }

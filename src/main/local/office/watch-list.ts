@@ -19,8 +19,8 @@ import { isWorkingCopyFileName } from '../cloud-files/working-copy-names.ts';
 import { regularFiles, type ScanFolder } from './folder-scan.ts';
 
 /** The copies that were open when the program last ran; none is named, so that no name lies open. */
-export type WatchList = readonly WatchListEntry[];
-export type WatchListEntry = Guarded<typeof isEntry>;
+type WatchList = readonly WatchListEntry[];
+type WatchListEntry = Guarded<typeof isEntry>;
 
 export const WATCH_LIST_FILE = 'working-copies.json';
 

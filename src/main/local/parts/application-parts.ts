@@ -23,7 +23,7 @@ export type MailPartSetup = ConnectionPartSetup &
 
 export type FilesPartSetup = ConnectionPartSetup & { readonly workingCopies: WorkingCopies | null };
 
-export interface WorkingCopiesSetup {
+interface WorkingCopiesSetup {
   readonly root: string;
   /** Where the list of the copies still open is kept for the next start. */
   readonly listDirectory: string;

@@ -4,7 +4,7 @@ import { deriveLocalKey } from '../vault/purpose-keys.ts';
 const PART_KEY_PURPOSES = Object.freeze(['mailConnections', 'fileConnections'] as const);
 export type PartKeyPurpose = (typeof PART_KEY_PURPOSES)[number];
 
-export interface PartKeyHandout {
+interface PartKeyHandout {
   deriveKey(purpose: PartKeyPurpose): Uint8Array;
   /** Wipes every key that was handed out and hands out no more. */
   close(): void;

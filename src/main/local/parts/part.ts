@@ -77,7 +77,7 @@ export interface PartContext {
 }
 
 /** The handler checks the sender itself: pages of every session reach it. */
-export type PartCallHandler = (event: ChannelEvent, ...given: readonly unknown[]) => unknown;
+type PartCallHandler = (event: ChannelEvent, ...given: readonly unknown[]) => unknown;
 
 export const isPartName = text(41, { pattern: /^[a-z][a-z0-9-]*$/ });
 const isCallName = text(61, { pattern: /^[a-z][a-zA-Z0-9-]*$/ });

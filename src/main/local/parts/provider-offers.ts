@@ -9,11 +9,11 @@ import { resolveFilesSettings } from '../cloud-files/files-provider-settings.ts'
 import { resolveMailSettings } from '../mail/mail-provider-settings.ts';
 
 /** What the build says of one provider; without a client id it never registered there. */
-export interface ProviderSettings {
+interface ProviderSettings {
   readonly clientId: string;
   readonly offered: boolean;
 }
-export type ProvidersSettings = Readonly<Record<ConnectionProvider, ProviderSettings>>;
+type ProvidersSettings = Readonly<Record<ConnectionProvider, ProviderSettings>>;
 
 const OFFERING_PLATFORMS: readonly string[] = ['win32', 'darwin'];
 

@@ -22,7 +22,7 @@ import {
 import { type Clock, systemClock, wait } from '../../../shared/timers.ts';
 import { MAX_SCALE, MIN_SCALE, shownZoom } from '../../utils/zoom-range.ts';
 
-export interface KeptZoom {
+interface KeptZoom {
   readonly factor: number;
   readonly magnification: number;
 }

@@ -28,7 +28,7 @@ interface Attachment {
 type Answer =
   { readonly message: Readonly<Record<string, unknown>> } | { readonly failure: ChannelCode };
 
-export interface AccountChannelOptions {
+interface AccountChannelOptions {
   readonly timeoutMs?: number | undefined;
   readonly backendName?: string | undefined;
   readonly clock?: Clock | undefined;

@@ -27,7 +27,7 @@ export type RestartPolicy = Readonly<{
 
 export type HealthPolicy = Readonly<{ intervalMs: number; timeoutMs: number; maxMisses?: number }>;
 
-export type StartPayload = Readonly<{
+type StartPayload = Readonly<{
   secrets?: Readonly<Record<string, Uint8Array>>;
   settings?: Readonly<Record<string, string>>;
 }>;

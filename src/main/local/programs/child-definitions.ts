@@ -54,7 +54,7 @@ type Surroundings = Readonly<{
   platform: NodeJS.Platform;
 }>;
 
-export interface LocalChildOptions extends Surroundings {
+interface LocalChildOptions extends Surroundings {
   /** Kept as long as the definitions are. */
   readonly installationKey: Uint8Array;
   readonly paths: Readonly<{
@@ -133,7 +133,7 @@ export function localChildDefinitions({
   return Object.freeze([Object.freeze(engine), Object.freeze(backend)]);
 }
 
-export interface LocalPageServerOptions extends Surroundings {
+interface LocalPageServerOptions extends Surroundings {
   readonly paths: Readonly<{ pageServerEntry: string; pagesAppDirectory: string }>;
   readonly timing?: Partial<Record<keyof typeof LOCAL_PAGES_TIMING, number>> | undefined;
 }

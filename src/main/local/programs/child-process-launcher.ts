@@ -9,7 +9,7 @@ import type {
   ProcessLauncher,
 } from './process-launcher.ts';
 
-export interface ChildProcessLauncherOptions {
+interface ChildProcessLauncherOptions {
   readonly platform?: NodeJS.Platform | undefined;
   readonly killPid?: ((pid: number, signal: 'SIGKILL') => void) | undefined;
 }
@@ -63,7 +63,7 @@ export function childProcessLauncher(
   }
 }
 
-export interface ExitLatch {
+interface ExitLatch {
   readonly settled: () => boolean;
   /** Only the first exit counts. */
   readonly settle: (exit: ExitRecord) => void;

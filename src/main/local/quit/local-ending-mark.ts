@@ -43,12 +43,12 @@ export function endingPorts(folder: string): EndingPorts {
   });
 }
 
-export interface EndingMark {
+interface EndingMark {
   readonly pid: number;
   readonly at: number;
 }
 
-export type EndingWait =
+type EndingWait =
   | { readonly kind: 'none' }
   | {
       readonly kind: 'ended' | 'called-off' | 'still-closing';
@@ -122,7 +122,7 @@ export function reopenArguments(
   return argv.slice(1).filter(argument => !dropped.includes(argument));
 }
 
-export interface SecondStartAnswer {
+interface SecondStartAnswer {
   quitting(): void;
   calledOff(): void;
   closing(): void;

@@ -3,7 +3,7 @@ import type { Presence } from '../../../platform/presence.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock, within } from '../../../shared/timers.ts';
 
-export type StopReason = 'quit' | 'shutdown';
+type StopReason = 'quit' | 'shutdown';
 
 /** How the ordered stop went; only a person's quit that ended clean may install an update. */
 export interface StopResult {

@@ -4,7 +4,7 @@ import { systemClock, wait as waitOn } from '../../../shared/timers.ts';
 /** The file manager needs a moment to take the folder over before this process ends. */
 const SHOWING_MS = 1500;
 
-export interface ProfileFolderRoad {
+interface ProfileFolderRoad {
   ask(): void;
   forget(): void;
   asked(): boolean;

@@ -1,6 +1,6 @@
 import { type Log, safely } from '../../../shared/guarded.ts';
 
-export interface QuitLatchPorts {
+interface QuitLatchPorts {
   readonly setTimer: (run: () => void, ms: number) => unknown;
   readonly log: Log;
   /** True only when no page may still ask about unsaved work. */
@@ -16,7 +16,7 @@ export interface QuitLatchPorts {
   readonly nextTask?: ((run: () => void) => void) | undefined;
 }
 
-export interface QuitLatch {
+interface QuitLatch {
   quitting(): boolean;
   requestQuit(): void;
   beforeQuit(event: { readonly defaultPrevented: boolean }): void;

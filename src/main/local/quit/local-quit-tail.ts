@@ -1,7 +1,7 @@
 const NAME = /^[a-z][a-z' -]{0,40}$/;
 const MOST_ENTRIES = 24;
 
-export interface QuitTail {
+interface QuitTail {
   /** The application's stop ended; only the first call counts. */
   stopped(): void;
   /** Times a step; the answered function ends it. */

@@ -50,7 +50,7 @@ export interface QuitRoad {
   readonly log: Log;
 }
 
-export interface RunningProgram {
+interface RunningProgram {
   readonly application: Pick<
     LocalApplication,
     'onState' | 'pageGate' | 'removalSettled' | 'removalUnderWay' | 'shutdown' | 'killAllNow'
@@ -68,7 +68,7 @@ export interface QuittingUpdates {
   readonly atQuit: UpdateAtQuit;
 }
 
-export interface QuittingWindows
+interface QuittingWindows
   extends Pick<WindowsController, 'releaseForQuit' | 'holdAfterCancelledQuit' | 'dispose'> {
   /** The window of the open workspace, while there is one. */
   mainWindow(): Window | null;

@@ -10,7 +10,7 @@ export class LocalRemovalError extends codedError('LocalRemovalError', {
   LOCAL_REMOVAL_REFUSED: 'LOCAL_REMOVAL_REFUSED',
 }) {}
 
-export interface RemovableFolders {
+interface RemovableFolders {
   readonly profile: string;
   readonly logs: string | null;
 }

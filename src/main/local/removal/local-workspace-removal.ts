@@ -29,7 +29,7 @@ const INSTALLATION_SCOPE_FOLDERS = Object.freeze([
 ]);
 const POLL_MS = 250;
 
-export interface WorkspaceData {
+interface WorkspaceData {
   readonly profile: string;
   readonly places: ComputerPlaces;
   readonly appName: string;
@@ -37,7 +37,7 @@ export interface WorkspaceData {
   readonly now?: (() => number) | undefined;
 }
 
-export interface StageOneInput extends Omit<WorkspaceData, 'runSecurity'> {
+interface StageOneInput extends Omit<WorkspaceData, 'runSecurity'> {
   readonly ports: {
     readonly removeThisComputer: () => Promise<unknown>;
     readonly stopProcesses: () => Promise<unknown>;

@@ -34,7 +34,7 @@ export function writeRemovalTicket(profile: string, pid: number, now: number): s
   return ticket;
 }
 
-export interface Handover {
+interface Handover {
   readonly ticket: string;
   readonly pid: number;
 }

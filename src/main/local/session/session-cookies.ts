@@ -36,7 +36,7 @@ export function sessionCookies({ cookies }: Pick<Session, 'cookies'>): SessionCo
   });
 }
 
-export interface PlacedSession {
+interface PlacedSession {
   readonly token: string;
   readonly sessionId: string | null;
 }
@@ -90,7 +90,7 @@ export function sessionIdOfToken(token: unknown): string | null {
   return isSessionId(claims.sessionId) ? claims.sessionId : null;
 }
 
-export interface CookieChange {
+interface CookieChange {
   readonly name: string;
   readonly value: string;
   readonly domain?: string;
@@ -112,7 +112,7 @@ function judgeSessionCookieChange(
   return change.value === placed.token || isSameSession ? 'kept' : 'lost';
 }
 
-export interface SessionCookieWatch {
+interface SessionCookieWatch {
   /** The session that must now stay placed; null while there is none. */
   expect(next: PlacedSession | null): void;
   stop(): void;

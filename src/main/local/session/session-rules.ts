@@ -17,7 +17,7 @@ const LOCAL_PAGE_PERMISSIONS: readonly string[] = Object.freeze([
 /** The engine's own, with which it shows a PDF file. */
 const PDF_VIEWER = 'mhjfbmdgcfjbbpaeojofohoefgiehjai';
 
-export interface PageSessionRules {
+interface PageSessionRules {
   /** Lets the developer tools load. */
   readonly development: boolean;
   /** The one file that it shows, in place of a workspace that cannot be had. */
@@ -75,7 +75,7 @@ export function localPageRequestAllowed(
   }
 }
 
-export interface ShellWindowSessionRules {
+interface ShellWindowSessionRules {
   readonly windowsDirectory: string;
   readonly development: boolean;
 }
@@ -122,7 +122,7 @@ export async function useNoProxy(session: Session): Promise<boolean> {
   }
 }
 
-export function originOf(url: string | null | undefined): string | null {
+function originOf(url: string | null | undefined): string | null {
   return url && URL.canParse(url) ? new URL(url).origin : null;
 }
 

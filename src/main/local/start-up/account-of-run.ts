@@ -3,7 +3,7 @@ import type { ComputerPlatform } from '../account/service/account-service.ts';
 import { isComputerPlatform } from '../account/service/answers/computer-answers.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 
-export interface AccountOfRun {
+interface AccountOfRun {
   readonly account: AccountSettingsInput;
   /** As what the account service gets to know a system for which it has no word. */
   readonly registerAs?: ComputerPlatform | undefined;

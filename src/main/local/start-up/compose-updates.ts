@@ -25,7 +25,7 @@ export function updatesOfRun({ desktop, updates, log }: ShellGround): UpdatesHer
 }
 
 /** Each answers true where an installer is at work, which needs this process out of its way. */
-export interface UpdateAtStart {
+interface UpdateAtStart {
   /** The last run has started it. */
   isUnderWay(): Promise<boolean>;
   /** Installs what waited through the last run, before anything of the workspace starts. */

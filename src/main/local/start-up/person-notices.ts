@@ -7,7 +7,7 @@ import { UI } from '../../../shared/texts/window-texts.ts';
 import type { ConnectionLossReason } from '../access/access-snapshot.ts';
 import type { LocalShellSettings } from '../preferences/local-shell-settings.ts';
 
-export interface PersonNoticePorts {
+interface PersonNoticePorts {
   readonly desktop: Pick<Desktop, 'application' | 'notifications'>;
   readonly preferences: Pick<LocalShellSettings, 'closeNoticeSaid' | 'recordCloseNoticeSaid'>;
   readonly language: () => InterfaceLanguage;

@@ -13,7 +13,7 @@ import {
   writeSealedLine,
 } from './sealed-line.ts';
 
-export interface SealedFormat<Purpose extends string> {
+interface SealedFormat<Purpose extends string> {
   readonly format: string;
   readonly purposes: readonly Purpose[];
   /** A longer file is damaged without further reading. */
@@ -29,7 +29,7 @@ export type SealedReading<Purpose extends string> =
   | { readonly ok: true; readonly value: Buffer; readonly envelope: SealedLine<Purpose> }
   | SealedRefusal<SealedFailure | 'absent'>;
 
-export interface SealedEnvelopes<Purpose extends string> {
+interface SealedEnvelopes<Purpose extends string> {
   /** The whole file for a secret; `markers` are further texts that must not lie open in it. */
   buildEnvelope(
     keyStore: KeyStore,

@@ -11,7 +11,7 @@ import { diskReserve } from '../../../shared/disk-reserve.ts';
 import type { KeyStore } from './key-store.ts';
 import { type SealedReading, sealedEnvelopes } from './sealed-envelope.ts';
 
-export interface SealedFolderOptions<Purpose extends string> {
+interface SealedFolderOptions<Purpose extends string> {
   readonly directory: string;
   readonly format: string;
   /** The one file of each purpose. */
@@ -33,7 +33,7 @@ export interface SealedFolder<Purpose extends string> {
   remove(purpose: Purpose): Promise<void>;
 }
 
-export interface SealedWriteOptions {
+interface SealedWriteOptions {
   /** Further texts that must not lie open in the file. */
   readonly markers?: readonly (string | Uint8Array)[];
   /** Throws an `AtomicTargetExistsError` where the file stands already. */

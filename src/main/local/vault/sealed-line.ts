@@ -4,7 +4,7 @@ import { type Guard, oneOf, parseJson, readMembers, text } from '../../../shared
 import { type KeyStore, requireProtectedKeyStore, sealVerified } from './key-store.ts';
 
 /** Where a sealed file belongs. It says so in clear, so that a misplaced one is known unopened. */
-export interface SealedPlace<Purpose extends string = string> {
+interface SealedPlace<Purpose extends string = string> {
   readonly format: string;
   readonly version: number;
   readonly purpose: Purpose;
@@ -28,7 +28,7 @@ export type SealedFailure =
   /** The key store, though available, refused to open it. */
   | 'unopenable';
 
-export interface SealedLineForm<Purpose extends string> {
+interface SealedLineForm<Purpose extends string> {
   readonly format: string;
   readonly version: number;
   readonly isPurpose: Guard<Purpose>;

@@ -1,6 +1,6 @@
 import { codedError } from '../../../shared/coded-error.ts';
 
-export const LOCAL_SHELL_MESSAGES = Object.freeze({
+const LOCAL_SHELL_MESSAGES = Object.freeze({
   LOCAL_KEYSTORE_UNAVAILABLE:
     "This computer's protected key store is not available, so Vimra Local cannot open your workspace safely. Nothing was changed. Sign in to the computer normally and try again.",
   LOCAL_KEYSTORE_WEAK:

@@ -8,7 +8,7 @@ import { overView } from '../cards/view-decorations.ts';
 import type { createLocalOverWindow } from './over-window.ts';
 import { createWaitingCard, isAskedFor } from './waiting-card.ts';
 
-export interface CardAbovePorts {
+interface CardAbovePorts {
   readonly over: ReturnType<typeof createLocalOverWindow>;
   readonly mainWindow: Pick<MainWindowPort, 'native' | 'windowShown' | 'lastZoomFactor'>;
   readonly hideShell: () => void;

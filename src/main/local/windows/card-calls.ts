@@ -11,7 +11,7 @@ import {
 import type { KeyGate } from './key-gate.ts';
 import { REFUSED } from './window-actions.ts';
 
-export interface CardCallPorts {
+interface CardCallPorts {
   readonly channels: Pick<Channels, 'handle'>;
   /** Whether it comes from the page of the card that is drawn now. */
   readonly isFromCard: (event: ChannelEvent) => boolean;

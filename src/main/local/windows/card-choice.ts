@@ -9,8 +9,7 @@ import { withPageDialogs } from '../cards/view-decorations.ts';
 import type { WindowsControllerPorts } from './controller-ports.ts';
 import type { ShellQuestion } from './shell-question.ts';
 
-export interface CardChoicePorts
-  extends Pick<WindowsControllerPorts, 'accountScreens' | 'buildLabel'> {
+interface CardChoicePorts extends Pick<WindowsControllerPorts, 'accountScreens' | 'buildLabel'> {
   readonly question: Pick<ShellQuestion, 'card'>;
   readonly openDialogs: () => number;
 }

@@ -21,7 +21,7 @@ export interface CardPage {
   leave(): void;
 }
 
-export interface CardPageOptions {
+interface CardPageOptions {
   readonly file: string;
   /** Whether it has loaded, in a window that has it already. */
   readonly loaded?: boolean | undefined;

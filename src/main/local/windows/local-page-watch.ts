@@ -3,7 +3,7 @@ import type { Page } from '../../../platform/pages.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { isLocalPageUrl, isSignedOutPage } from '../../utils/local-page.ts';
 
-export interface PageWatchHandlers {
+interface PageWatchHandlers {
   readonly onFailed: (kind: 'load-failed' | 'renderer-gone') => void;
   readonly onLoaded: () => void;
   readonly onSignedOut: () => void;

@@ -11,7 +11,7 @@ const OPENING_CARD_MAX_MS = 120_000;
 /** A lost page is loaded anew at once, in its place; only when it stays away a card takes that. */
 const LOST_PAGE_COMES_BACK_MS = 2000;
 
-export interface MainWindowWatchPorts {
+interface MainWindowWatchPorts {
   readonly mainWindow: Pick<MainWindowPort, 'native' | 'onMade' | 'onShown'>;
   /** Another number with every unlock; null while locked. */
   readonly unlockedEpoch: () => number | null;

@@ -9,7 +9,7 @@ import { type CardPage, openCardPage } from './card-page.ts';
 import type { KeyGate } from './key-gate.ts';
 import type { ShellWindowMaker } from './shell-window-maker.ts';
 
-export interface OverWindowPorts {
+interface OverWindowPorts {
   readonly maker: Pick<ShellWindowMaker, 'shellPage' | 'makeOverWindow'>;
   readonly holds: Pick<MainWindowPort, 'holdBrowserViews' | 'holdPageForSecretEntry'>;
   readonly gate: KeyGate;

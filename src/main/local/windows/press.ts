@@ -5,7 +5,7 @@ import type {
 import type { Guard } from '../../../shared/strict-read.ts';
 
 /** One press of the person on the card that is drawn now. */
-export interface Press {
+interface Press {
   readonly view: LocalWindowView;
   /** The card offers it. */
   readonly isOffered: boolean;

@@ -1,6 +1,6 @@
 import type { QuestionCard } from '../../../shared/contracts/local-window-contract.ts';
 
-export interface ShellQuestionPorts {
+interface ShellQuestionPorts {
   readonly redraw: () => void;
   /** Whether the question's card is on the screen. */
   readonly isDrawn: () => boolean;

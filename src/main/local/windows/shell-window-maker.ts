@@ -14,7 +14,7 @@ import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { applyShellWindowSessionRules } from '../session/session-rules.ts';
 import { shellWindowOptions } from './local-shell-frame.ts';
 
-export interface ShellWindowMakerPorts {
+interface ShellWindowMakerPorts {
   readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions' | 'channels'>;
   readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
   readonly look: Pick<MainWindowLook, 'mainWindowLookOptions'>;

@@ -17,7 +17,7 @@ import type { KeyGate } from './key-gate.ts';
 /** A page that has not emptied itself by then may be gone; its window goes all the same. */
 const EMPTYING_MAX_MS = 500;
 
-export interface ShellWindowPorts
+interface ShellWindowPorts
   extends Pick<WindowsControllerPorts, 'maker' | 'borderless' | 'earlyShellWindow'> {
   readonly gate: KeyGate;
   /** The person wants it closed; it stays until `letClose`. */

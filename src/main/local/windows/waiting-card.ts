@@ -3,7 +3,7 @@ import type {
   WindowScreen,
 } from '../../../shared/contracts/local-window-contract.ts';
 
-export interface WaitingCardPorts {
+interface WaitingCardPorts {
   /** The workspace is on the screen, or a card above it is already. */
   readonly isBeforePerson: () => boolean;
   /** Told once of each card that has something to say or to ask. */

@@ -18,7 +18,7 @@ import type { CoveredCard } from './covered-card.ts';
 import { type Ask, bare, inTheOpen, offered, on, one, oneOrNone, refuse, two } from './press.ts';
 import type { ShellQuestion } from './shell-question.ts';
 
-export interface WindowActionPorts {
+interface WindowActionPorts {
   readonly application: WindowsControllerPorts['application'];
   readonly unlockFromCard: WindowsControllerPorts['unlockFromCard'];
   /** Ends with the lock whose card is drawn already. False: what was typed before is forgotten. */

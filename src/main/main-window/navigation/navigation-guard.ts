@@ -14,7 +14,7 @@ import { tellPageNow, type WorkspacePage } from '../workspace-page.ts';
 import { contentFor } from './content-panels.ts';
 import { microsoftCookieSync } from './microsoft-cookies.ts';
 
-export interface NavigationGuardPorts {
+interface NavigationGuardPorts {
   readonly sessions: Pick<Sessions, 'default' | 'fromPartition'>;
   readonly officeLauncher: Pick<OfficeLauncher, 'launchOfficeUriFireAndForget'>;
   readonly signInWindows: SignInWindows;

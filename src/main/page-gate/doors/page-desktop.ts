@@ -28,9 +28,9 @@ const KEEPS_GATE: unique symbol = Symbol('keeps the page gate');
  * A door that only this file opens: the desktop's own does not pass for it. Take it whole, as in
  * `Pick<PageDesktop, 'channels'>`: a few of its members alone no longer tell where they come from.
  */
-export type Gated<Door> = Door & { readonly [KEEPS_GATE]: true };
+type Gated<Door> = Door & { readonly [KEEPS_GATE]: true };
 
-export interface WindowsMade {
+interface WindowsMade {
   /** Those that can show the workspace; whoever hears of a hidden one shows it later. */
   onPageWindow(listener: (window: Window, made: PageWindowMade) => void): () => void;
   onOtherWindow(listener: (window: Window, made: OtherWindowMade) => void): () => void;

@@ -12,7 +12,7 @@ import type { Clock } from '../../../shared/timers.ts';
 import { windowFacts } from '../../utils/window-facts.ts';
 import type { PageGate } from '../page-gate.ts';
 
-export interface PageDialogPorts {
+interface PageDialogPorts {
   readonly dialogs: Dialogs;
   readonly gate: Pick<
     PageGate,

@@ -4,7 +4,7 @@ import type { PageGate } from '../page-gate.ts';
 
 const LOCAL_PROGRAM_LAUNCH_REFUSED = 'LOCAL_PROGRAM_LAUNCH_REFUSED';
 
-export interface LaunchPorts {
+interface LaunchPorts {
   readonly gate: Pick<PageGate, 'pageProgramLaunchRefused'>;
   readonly log?: Log | undefined;
 }
@@ -16,7 +16,7 @@ export interface OfficeLauncher {
   launchOfficeUriFireAndForget(address: string, onFailed?: () => void): boolean;
 }
 
-export type OfficeLaunch =
+type OfficeLaunch =
   | { readonly accepted: false; readonly reason: string }
   /** The completion rejects when the hand-over failed. */
   | { readonly accepted: true; readonly completion: Promise<void> };

@@ -7,7 +7,7 @@ import { raceRadioAbort, raceRadioDeadline, refuse } from '../radio-failure.ts';
 import { type DirectoryFailureReason, RadioDirectoryFailure } from './directory-failure.ts';
 import type { DirectoryRequests } from './directory-requests.ts';
 
-export interface Mirrors {
+interface Mirrors {
   /** The first answer of a few mirrors; whatever else was asked ends with it. */
   getJson(pathAndQuery: string, signal: AbortSignal, timeoutMs?: number): Promise<unknown>;
   dispose(): void;

@@ -18,7 +18,7 @@ import {
   type TunableStation,
 } from './station-rows.ts';
 
-export type StationLookup =
+type StationLookup =
   | { readonly kind: 'found'; readonly station: TunableStation }
   | { readonly kind: 'unknown' }
   | { readonly kind: 'unreachable' };

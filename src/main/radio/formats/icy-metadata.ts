@@ -12,7 +12,7 @@ export function parseIcyMetaint(raw: string | undefined): IcyMetaint {
   return isInterval ? { kind: 'interval', bytes } : { kind: 'invalid' };
 }
 
-export interface IcyMetadataStripper {
+interface IcyMetadataStripper {
   /** Answers the sound of a chunk as views into it, and tells each block that ends with it. */
   push(chunk: Uint8Array): readonly Uint8Array[];
 }

@@ -5,7 +5,7 @@ export function contentTypeEssence(raw: string | undefined): string {
   return MEDIA_TYPE.test(essence) ? essence : '';
 }
 
-export type StationResponseKind = 'playlist' | 'audio' | 'unsupported';
+type StationResponseKind = 'playlist' | 'audio' | 'unsupported';
 
 export function classifyStationResponse(essence: string, { pathname }: URL): StationResponseKind {
   // Before the sound, since most playlists call themselves audio.

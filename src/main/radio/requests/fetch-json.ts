@@ -8,7 +8,7 @@ import { headerValue, type RadioRequest } from './radio-request.ts';
 import { readRadioBodyCapped } from './read-body.ts';
 
 /** The time is for the answer and its body together; finding the host has one of its own. */
-export interface JsonRequest extends StepLimits {
+interface JsonRequest extends StepLimits {
   readonly request: RadioRequest;
   readonly policy: HopPolicy;
   readonly maxBytes: number;

@@ -8,13 +8,13 @@ import type { AdmittedHop } from './hop-policy.ts';
 import { headerValue, type RadioRequest, type RadioResponse } from './radio-request.ts';
 
 /** The limits hold until the answer begins: whoever reads its body sets them anew. */
-export interface HopRequest extends AdmittedHop, StepLimits {
+interface HopRequest extends AdmittedHop, StepLimits {
   readonly accept: string;
   /** Asks a station to send its titles inside the sound. */
   readonly icyMetadata?: boolean;
 }
 
-export type HopAnswer =
+type HopAnswer =
   | { readonly kind: 'redirect'; readonly statusCode: number; readonly location: string }
   | HopResponse;
 

@@ -8,7 +8,7 @@ import {
 import type { HopResponse } from './open-hop.ts';
 import { headerValue, type RadioResponse } from './radio-request.ts';
 
-export interface BodyLimits extends StepLimits {
+interface BodyLimits extends StepLimits {
   readonly maxBytes: number;
   readonly tooLargeCode: RadioFailureCode;
 }

@@ -1,7 +1,7 @@
 import type { Clock } from '../../../shared/timers.ts';
 import { parseStreamTitle } from '../formats/stream-title.ts';
 
-export interface NowPlaying {
+interface NowPlaying {
   /** Takes what the station sent between its music. */
   hear(metadata: Uint8Array): void;
   end(): void;

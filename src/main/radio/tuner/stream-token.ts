@@ -10,14 +10,14 @@ import {
 } from './open-station.ts';
 import { type ServedStation, serveStation } from './served-station.ts';
 
-export interface StreamedMusic {
+interface StreamedMusic {
   readonly status: 200;
   readonly headers: Readonly<Record<string, string>>;
   /** Whoever leaves it before its end calls the iterator's `return`, which ends the station too. */
   readonly body: AsyncIterable<Uint8Array>;
 }
 
-export interface StreamRefusal {
+interface StreamRefusal {
   readonly status: 403 | 502 | 503;
   readonly headers: Readonly<Record<string, string>>;
   readonly body: null;
@@ -44,7 +44,7 @@ export interface StreamToken {
   revoke(): void;
 }
 
-export interface StreamTokenPorts extends StationPorts {
+interface StreamTokenPorts extends StationPorts {
   /** The station's own address, which no page learns. */
   readonly listedUrl: string;
   /** Whether one more stream may play beside those of other tokens. */

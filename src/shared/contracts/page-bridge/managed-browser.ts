@@ -113,7 +113,7 @@ interface Unparked {
   readonly error?: string;
 }
 
-export type BrowserAnswer<Members extends object = object> =
+type BrowserAnswer<Members extends object = object> =
   Readonly<{ success: true } & Members> | { readonly success: false; readonly error: string };
 
 export interface ManagedBrowserOptions {

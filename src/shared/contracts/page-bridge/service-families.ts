@@ -30,7 +30,7 @@ type TrayBadge = Partial<
   Readonly<Record<'emails' | 'teams' | 'whatsapp' | 'reminders' | 'tasks', number>>
 > & { readonly onCall?: boolean };
 
-export interface NotificationOptions {
+interface NotificationOptions {
   readonly title: string;
   readonly body: string;
   readonly type: string;

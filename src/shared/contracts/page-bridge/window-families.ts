@@ -2,7 +2,7 @@ import type { DisplayMediaPickerRequest } from '../display-media-picker.ts';
 import { EXTERNAL_OPEN_PROTOCOL, type ExternalOpenReceipt } from '../external-open.ts';
 import { anybody, hears, hearsEither, panels, workspace } from './page-call.ts';
 
-export interface Size {
+interface Size {
   readonly width: number;
   readonly height: number;
 }

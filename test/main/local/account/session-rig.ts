@@ -16,7 +16,7 @@ import type { AccountRecord } from '../../../../src/main/local/account/stored/si
 import { type ManualClock, manualClock } from '../../../support/manual-clock.ts';
 import { accountRecord, handle } from './account-record.ts';
 
-export const REPEAT_SECONDS = 60;
+const REPEAT_SECONDS = 60;
 
 export function refusedBy(code: ServiceRefusalCode, seconds: number | null = null): UnansweredCall {
   return { ok: false, kind: 'refused', code, retryAfterSeconds: seconds };
@@ -27,7 +27,7 @@ export const REQUEST_LOST = failedWith('connect-failed', false);
 /** The service did all it was asked, and its answer never came. */
 export const ANSWER_LOST = failedWith('timeout', true);
 
-export function failedWith(reason: 'connect-failed' | 'timeout', sent: boolean): UnansweredCall {
+function failedWith(reason: 'connect-failed' | 'timeout', sent: boolean): UnansweredCall {
   return { ok: false, kind: 'failed', reason, sent };
 }
 
@@ -35,7 +35,7 @@ export function failedWith(reason: 'connect-failed' | 'timeout', sent: boolean):
  * The service, as far as sessions go: a handle is spent when it arrives, and answered alike for a
  * while when it comes again.
  */
-export function sessionService(clock: ManualClock) {
+function sessionService(clock: ManualClock) {
   let number = 1;
   let last: { readonly spent: string; readonly until: number; readonly answer: SessionCredentials };
   let open = true;

@@ -29,7 +29,7 @@ export const MATERIAL = Object.freeze({
   requestSecret,
 });
 
-export interface Program {
+interface Program {
   readonly port: number;
   readonly server: Server;
   /** The request lines with their bodies, as the program itself has read them. */
@@ -38,7 +38,7 @@ export interface Program {
 }
 
 /** A program that notes what reaches it, and answers with its name unless told otherwise. */
-export async function program(name: string, answer?: RequestListener): Promise<Program> {
+async function program(name: string, answer?: RequestListener): Promise<Program> {
   const seen: string[] = [];
   const requests: IncomingMessage[] = [];
   const reply: RequestListener = (request, response) => {
@@ -64,7 +64,7 @@ export async function program(name: string, answer?: RequestListener): Promise<P
   return { port: (server.address() as AddressInfo).port, server, seen, requests };
 }
 
-export interface FrontRig {
+interface FrontRig {
   readonly front: LocalFront;
   readonly pages: Program;
   readonly backend: Program;

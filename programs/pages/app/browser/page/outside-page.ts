@@ -41,7 +41,7 @@ export function isShown({ address, failure }: OutsidePage): boolean {
   return address !== '' && failure === null;
 }
 
-export type Notice =
+type Notice =
   | { readonly is: 'noAddress' | 'documentCloses' | 'documentUnsaved' | 'documentSilent' }
   | { readonly is: RefusedWish }
   | RefusedLink;

@@ -22,7 +22,7 @@ export interface TabsPorts extends Pick<OutsideViewPorts, 'browser' | 'zoom' | '
   readonly partition?: string | undefined;
 }
 
-export interface WantedTab extends Partial<Omit<KeptTab, 'partition' | 'kind'>> {
+interface WantedTab extends Partial<Omit<KeptTab, 'partition' | 'kind'>> {
   readonly kind?: TabKind | undefined;
   /** The id of the tab with the link. */
   readonly from?: string | undefined;

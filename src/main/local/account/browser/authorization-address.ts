@@ -9,7 +9,7 @@ export interface SignInPage {
   readonly domainHint?: string | null | undefined;
 }
 
-export interface AuthorizationValues {
+interface AuthorizationValues {
   readonly redirectUri: string;
   readonly state: string;
   readonly nonce: string;

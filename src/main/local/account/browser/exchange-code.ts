@@ -14,7 +14,7 @@ export interface ReturnedCode {
   readonly verifier: string;
 }
 
-export interface CodeExchange extends ReturnedCode {
+interface CodeExchange extends ReturnedCode {
   readonly tokenUrl: string;
   readonly clientId: string;
   readonly scopes: readonly string[];
@@ -22,7 +22,7 @@ export interface CodeExchange extends ReturnedCode {
   readonly signal: AbortSignal;
 }
 
-export interface ExchangedTokens {
+interface ExchangedTokens {
   readonly tokens: Fields;
   /** The time on the directory's clock, as its header says it. */
   readonly date: string | null;

@@ -21,7 +21,7 @@ export interface ReturnRequest {
   readonly headers: RawHeaders;
 }
 
-export interface ReturnExpected {
+interface ReturnExpected {
   readonly state: string;
   /** Host and port as they stand in the return address. */
   readonly authority: string;

@@ -1,7 +1,7 @@
 import { sha256b64url } from '../service/encoding.ts';
 import { randomText } from './random-text.ts';
 
-export interface PkcePair {
+interface PkcePair {
   /** Goes out only with the code's exchange. */
   readonly verifier: string;
   /** Goes through the browser, where others may read it. */

@@ -16,7 +16,7 @@ import { LANGUAGE_DIRECTION } from '../../../../shared/texts/shell-language.ts';
 import type { TextRecord } from '../../../../shared/texts/text-record.ts';
 
 /** Each page is ready as bytes: while the browser waits, nothing is built. */
-export type ReturnPages = Readonly<Record<ReturnPageKind, Uint8Array>>;
+type ReturnPages = Readonly<Record<ReturnPageKind, Uint8Array>>;
 
 /** Without a known language the pages say the same in all of them. */
 export function returnPagesFor(

@@ -5,7 +5,7 @@ import {
 } from '../../../../shared/interface-language.ts';
 
 /** What a return needs of the application's windows. */
-export interface ReturnShell {
+interface ReturnShell {
   readonly language: () => unknown;
   /** The person's part in the browser is done: the application comes forward. */
   readonly accepted: () => void;

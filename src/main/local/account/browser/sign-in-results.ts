@@ -15,7 +15,7 @@ interface Fresh {
   readonly authTime?: number | null;
 }
 
-export interface MicrosoftSignIn extends Fresh {
+interface MicrosoftSignIn extends Fresh {
   readonly idToken: string;
   readonly issuedAtSeconds: number;
   readonly expiresAtSeconds: number;

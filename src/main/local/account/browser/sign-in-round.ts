@@ -36,7 +36,7 @@ interface SignedIn {
 type Result<SignIn> = ({ readonly ok: true } & SignIn) | Refusal<BrowserSignInCode>;
 
 /** What differs from door to door. */
-export interface SignInDoor<SignIn extends SignedIn> {
+interface SignInDoor<SignIn extends SignedIn> {
   readonly page: SignInPage;
   readonly tokenUrl: string;
   /** Else that of the settings. */

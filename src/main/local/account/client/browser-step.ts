@@ -9,7 +9,7 @@ import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
 import { directoryPending, microsoftPending, type PendingSignIn } from './pending-sign-in.ts';
 
-export interface SignedInByBrowser {
+interface SignedInByBrowser {
   readonly ok: true;
   readonly pending: PendingSignIn;
   /** When the person last proved who they are, in seconds; null where that isn't known. */

@@ -42,7 +42,7 @@ export interface AccountClientPorts {
 }
 
 /** The two places at which the person's own browser signs them in. */
-export interface BrowserDoors {
+interface BrowserDoors {
   directory(visit: Visit<DirectorySignInOptions>): Promise<BrowserSignInResult>;
   microsoft(visit: Visit<MicrosoftSignInOptions>): Promise<MicrosoftSignInResult>;
 }
@@ -50,7 +50,7 @@ export interface BrowserDoors {
 type Visit<Options> = Omit<Options, 'settings' | 'transport' | 'openExternal' | 'clock' | 'now'>;
 
 /** The way of the last sign-in on this computer. */
-export interface LastWay {
+interface LastWay {
   read(): Promise<SignInWay | null>;
   write(way: SignInWay): Promise<void>;
 }

@@ -19,7 +19,7 @@ export interface HeldSignIns {
   drop(reason: DropReason): void;
 }
 
-export interface Held {
+interface Held {
   readonly pending: PendingSignIn;
   next: HeldSignIn['next'];
   /** The computers that may give their place to this one, as the last list named them. */

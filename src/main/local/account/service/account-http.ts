@@ -45,7 +45,7 @@ export interface TransportAnswer {
   readonly receivedAtMs: number;
 }
 
-export interface TransportFailure {
+interface TransportFailure {
   readonly kind: 'failed';
   readonly reason: TransportFailureReason;
   /** The request may have reached the server, so what it carried may be spent. */

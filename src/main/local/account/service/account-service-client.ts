@@ -35,7 +35,7 @@ import { type ServiceExchangeOptions, serviceExchange } from './service-exchange
 import { SERVICE_ROUTES, type ServiceRoute } from './service-routes.ts';
 import { isApplicationName, isRenewalHandle, isRequestId, isThumbprint } from './text-forms.ts';
 
-export interface AccountServiceClientOptions extends Omit<ServiceExchangeOptions, 'now'> {
+interface AccountServiceClientOptions extends Omit<ServiceExchangeOptions, 'now'> {
   /** The clock by which the transport stamps its answers. */
   readonly now?: (() => number) | undefined;
 }

@@ -279,7 +279,7 @@ export interface NoticeComputer {
   readonly platform: ComputerPlatform | null;
 }
 
-export interface RemovedNoticeComputer {
+interface RemovedNoticeComputer {
   readonly deviceId: string;
   readonly platform: ComputerPlatform | null;
   readonly registeredAt: string | null;

@@ -4,7 +4,7 @@ import type { EdgeFamily } from './account-service.ts';
  * Keeps requests back after the edge before the service refused one: each further refusal in a row
  * doubles the wait, so that a busy network is not made busier.
  */
-export interface EdgeHolds {
+interface EdgeHolds {
   /** Whole seconds until a request of this family may leave, or null when it may at once. */
   secondsLeft(family: EdgeFamily): number | null;
   /** Answers for how many seconds the family is held now. */

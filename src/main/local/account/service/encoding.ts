@@ -21,7 +21,7 @@ export function parseJsonObject(bytes: Uint8Array): Fields | null {
   return isRecord(value) ? value : null;
 }
 
-export interface CompactJws {
+interface CompactJws {
   readonly header: Fields;
   readonly payload: Fields;
 }

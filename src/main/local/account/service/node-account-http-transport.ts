@@ -11,7 +11,7 @@ import type {
   TransportRequest,
 } from './account-http.ts';
 
-export interface AccountHttpTransportOptions {
+interface AccountHttpTransportOptions {
   readonly allowedOrigins: readonly string[];
   /** Stamps the answers. */
   readonly now?: (() => number) | undefined;

@@ -21,7 +21,7 @@ export interface ServiceExchangeOptions {
   readonly now: () => number;
 }
 
-export interface ServiceCall<Value> {
+interface ServiceCall<Value> {
   readonly route: ServiceRoute;
   /** Takes the success answer's body, or answers null. */
   readonly read: (body: Fields, status: number) => Value | null;
@@ -34,7 +34,7 @@ export interface ServiceCall<Value> {
 }
 
 /** Speaks with the service: proves each request, and learns its nonce and clock from the answers. */
-export interface ServiceExchange {
+interface ServiceExchange {
   call<Value>(key: ProofKey, call: ServiceCall<Value>): Promise<ServiceOutcome<Value>>;
   edgeHoldSeconds(family: EdgeFamily): number | null;
   serviceTimeMs(): number;

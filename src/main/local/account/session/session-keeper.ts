@@ -73,7 +73,7 @@ export interface SessionKeeper {
 }
 
 /** A record with the first session token of its chain. */
-export interface NewSignIn {
+interface NewSignIn {
   readonly record: AccountRecord;
   readonly credentials: SessionToken;
   /** By this computer's clock. */
@@ -90,12 +90,12 @@ export interface Session {
 }
 
 /** What the start of a new chain gave; without `adopt` the earlier chain stays in force. */
-export interface NewChain<Value> {
+interface NewChain<Value> {
   readonly value: Value;
   readonly adopt?: NewSignIn;
 }
 
-export type ChainReplacement<Value> =
+type ChainReplacement<Value> =
   | { readonly kind: 'closed' | 'not-signed-in' }
   | { readonly kind: 'done'; readonly value: Value; readonly adopted: boolean }
   /** The sign-in has ended: the service no longer knows the earlier chain. */

@@ -36,7 +36,7 @@ export interface SignInInForce {
   removeForgotten(): Promise<void>;
 }
 
-export type SaveStep = 'renewal' | 'sign-in' | 'sign-out';
+type SaveStep = 'renewal' | 'sign-in' | 'sign-out';
 
 const MAX_TOKEN_MARGIN_MS = 10_000;
 

@@ -8,14 +8,14 @@ import type { SessionKeeper, SessionKeeperPorts } from './session-keeper.ts';
 import type { SignInInForce } from './sign-in-in-force.ts';
 import type { Turns } from './turns.ts';
 
-export interface SignOuts
+interface SignOuts
   extends Pick<SessionKeeper, 'signOut' | 'settlePendingSignOut' | 'suspend' | 'resume'> {
   /** Looks after this time whether a sign-out still has to be told. */
   tellLater(delayMs: number): void;
   stop(): void;
 }
 
-export interface SignOutsOptions {
+interface SignOutsOptions {
   readonly ports: SessionKeeperPorts;
   readonly queue: SerialQueue;
   readonly inForce: SignInInForce;

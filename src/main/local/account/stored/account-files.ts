@@ -10,7 +10,7 @@ export const ACCOUNT_FILES = Object.freeze({
 /** The small secrets by which this computer belongs to an account. */
 export type AccountFiles = SealedFolder<keyof typeof ACCOUNT_FILES>;
 
-export interface AccountFilesOptions {
+interface AccountFilesOptions {
   readonly directory: string;
   readonly keyStore: KeyStore;
   readonly installationId: string;

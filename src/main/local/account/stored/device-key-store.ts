@@ -13,9 +13,9 @@ export interface DeviceKeyStore {
   loadOrCreate(): Promise<LoadedDeviceKey>;
 }
 
-export type UnusableKeyReason = SealedFailure | 'wrong-key-type';
+type UnusableKeyReason = SealedFailure | 'wrong-key-type';
 
-export type StoredDeviceKey =
+type StoredDeviceKey =
   | { readonly state: 'ok'; readonly key: DeviceKey }
   | { readonly state: 'absent' }
   | { readonly state: 'unusable'; readonly reason: UnusableKeyReason };

@@ -10,7 +10,7 @@ export interface AccountRecordStore {
   remove(): Promise<void>;
 }
 
-export type StoredAccountRecord =
+type StoredAccountRecord =
   | { readonly state: 'ok'; readonly record: AccountRecord }
   | { readonly state: 'absent' }
   | {

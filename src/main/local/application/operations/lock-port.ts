@@ -5,7 +5,7 @@ import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 type LockListener = (cause: LockCause) => void;
 
 /** What the page windows ask of the lock; they may ask before there is one. */
-export interface LockPort {
+interface LockPort {
   /** Null while locked. */
   unlockedEpoch(): number | null;
   onLockStarted(listener: LockListener): () => void;

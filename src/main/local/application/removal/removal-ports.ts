@@ -31,7 +31,7 @@ export interface RemovalHooks {
 }
 
 /** The deletions themselves, replaced in tests. */
-export interface RemovalWork {
+interface RemovalWork {
   readonly check: typeof removableFolders;
   readonly stageOne: typeof removeWorkspaceStageOne;
   readonly data: typeof removeWorkspaceData;

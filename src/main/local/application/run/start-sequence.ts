@@ -17,14 +17,14 @@ import { openVault, vaultCanOpen } from './vault-opening.ts';
 import type { WorkspaceStart } from './workspace-start.ts';
 import { updateWorkspace } from './workspace-update.ts';
 
-export interface StartPorts {
+interface StartPorts {
   readonly documents: Pick<DocumentsFlow, 'load'>;
   readonly recoveryKey: Pick<RecoveryKeyFlow, 'showNew'>;
   readonly removal: Pick<RemovalFlow, 'unfinishedAtStart' | 'vaultOpened'>;
   readonly workspace: WorkspaceStart;
 }
 
-export interface ApplicationStart {
+interface ApplicationStart {
   start(): Promise<void>;
   /** "Try again": the programs alone where they failed, else the whole start. */
   retry(): Promise<void>;

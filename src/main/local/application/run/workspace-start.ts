@@ -6,7 +6,7 @@ import { makeAccess } from '../workspace/make-access.ts';
 import { makeWorkspace, type WorkspaceMaking } from '../workspace/make-workspace.ts';
 import type { RunningParts } from '../workspace/running-parts.ts';
 
-export interface WorkspaceStartPorts extends Pick<WorkspaceMaking, 'listen'> {
+interface WorkspaceStartPorts extends Pick<WorkspaceMaking, 'listen'> {
   readonly parts: RunningParts;
   readonly accessMade: (access: LocalWorkspaceAccess) => void;
   readonly accessChanged: (snapshot: LocalAccessSnapshot) => void;

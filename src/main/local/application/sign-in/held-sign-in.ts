@@ -8,7 +8,7 @@ import { signInFlowAtWays } from './flow-records.ts';
 const HELD_TIMER_SLACK_MS = 250;
 const HELD_TIMER_MAX_MS = 900_000;
 
-export interface HeldSignInWatch {
+interface HeldSignInWatch {
   /** Offers the ways again once the service no longer keeps the sign-in. */
   holdUntil(usableUntilMs: number): void;
   clear(): void;

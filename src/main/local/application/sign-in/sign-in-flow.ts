@@ -33,7 +33,7 @@ import { confirmWhoNow, readConfirmName } from './who-signed-in.ts';
 const MAX_WAY_BACK_COMPUTERS = 32;
 const MAX_SHOWN_WAIT_SECONDS = 900;
 
-export interface SignInFlowPorts {
+interface SignInFlowPorts {
   readonly store: StateStore;
   readonly client: () => LocalVimraAccountClient | null;
   readonly access: () => LocalWorkspaceAccess | null;

@@ -17,7 +17,7 @@ import type { ApplicationCore } from '../application-core.ts';
 import type { StateStore } from '../state-store.ts';
 import { scrubbedByParts } from './running-parts.ts';
 
-export interface WorkspaceProgramsPorts {
+interface WorkspaceProgramsPorts {
   readonly vault: InstallationVault;
   readonly requestSecret: Uint8Array;
   readonly front: LocalFront;

@@ -82,7 +82,7 @@ export interface BrowserGrant {
 }
 
 /** Why there is no grant; mailboxes and drives have codes of their own for it. */
-export interface RoundFailure {
+interface RoundFailure {
   readonly ok: false;
   readonly failure:
     | 'CONNECT_CANCELLED'

@@ -3,7 +3,7 @@ import { microsoftIssuer } from '../providers/provider-addresses.ts';
 import { MAX_ID_TOKEN_CHARS } from '../tokens/token-answer.ts';
 
 /** Who a Microsoft account is, by the identity token that came with its tokens. */
-export interface MicrosoftIdentity {
+interface MicrosoftIdentity {
   readonly accountId: string;
   readonly directoryId: string;
   /** Nobody vouches for it: it may be no address at all. */

@@ -19,7 +19,7 @@ export interface StepRefusals {
   atStart(provider: ConnectionProvider, missing: string | null): Refusal<ConnectionCode> | null;
 }
 
-export interface StepRefusalsPorts {
+interface StepRefusalsPorts {
   readonly isUnlocked: () => boolean;
   readonly isAsleep: () => boolean;
   readonly network: NetworkState;

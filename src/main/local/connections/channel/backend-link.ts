@@ -20,7 +20,7 @@ import {
 } from './channel-protocol.ts';
 
 /** The shell's end of one channel with the backend program, over whichever backend runs now. */
-export interface BackendLink {
+interface BackendLink {
   /** A launcher through which the link meets every backend that is launched. */
   wrap(launcher: ProcessLauncher): ProcessLauncher;
   /** Tells a backend that is ready; false when there is none, and the notice is not kept. */
@@ -29,7 +29,7 @@ export interface BackendLink {
   stop(): void;
 }
 
-export interface BackendLinkOptions<Asks extends object, Replies extends RepliesTo<Asks>> {
+interface BackendLinkOptions<Asks extends object, Replies extends RepliesTo<Asks>> {
   readonly protocol: ChannelProtocol<Asks, Replies>;
   /** Shorter limits than the protocol's own. */
   readonly limits?: AskLimits<Asks> | undefined;

@@ -41,7 +41,7 @@ export type AskOf<Asks, Ops extends keyof Asks = keyof Asks> = {
   readonly [Op in Ops]: Readonly<{ id: number; op: Op }> & Asks[Op];
 }[Ops];
 
-export interface AskWaits {
+interface AskWaits {
   /** Then the shell answers by itself. */
   readonly answeredMs: number;
   /** Then the backend program gives up: always later. */
@@ -55,7 +55,7 @@ export type AskReading<Ask> =
 /** An answer that grants what was asked, with its operation's own members. */
 export type Granted<Members> = Readonly<{ id: number; ok: true }> & Members;
 
-export interface ChannelRefusal {
+interface ChannelRefusal {
   readonly id: number;
   readonly ok: false;
   readonly code: ConnectionCode;

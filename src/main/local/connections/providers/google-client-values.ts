@@ -12,7 +12,7 @@ import {
 const PACKAGED_GOOGLE_CLIENTS_FILE = join('local', 'google-clients.json');
 
 /** What the reading needs of the run. */
-export interface ClientValueSources {
+interface ClientValueSources {
   readonly packaged: boolean;
   readonly resourcesPath: string | null;
   /** Null for anything but a file of at most so many bytes. */

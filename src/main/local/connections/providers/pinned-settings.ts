@@ -9,7 +9,7 @@ import { type Fields, type Guard, isBoolean, oneOf, text } from '../../../../sha
 import type { ReturnAddressHost } from '../../account/account-settings.ts';
 
 /** What the build settles. */
-export interface PinnedValues<Origin extends string, Client extends string, Switch extends string> {
+interface PinnedValues<Origin extends string, Client extends string, Switch extends string> {
   readonly origins: Readonly<Record<Origin, string>>;
   /** Also clients' second values. The empty text says that there is none. */
   readonly clients: Readonly<Record<Client, string>>;

@@ -60,7 +60,7 @@ export function microsoftSettings(
   };
 }
 
-export interface GoogleClient {
+interface GoogleClient {
   readonly clientId: string;
   /** In place of the one that comes with the packaged program; the empty text for that one. */
   readonly clientValue: string;

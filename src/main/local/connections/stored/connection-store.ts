@@ -65,7 +65,7 @@ export interface ConnectionStoreOptions {
   readonly beforePublish?: ((provider: ConnectionProvider) => void | Promise<void>) | undefined;
 }
 
-export type StoreFailure =
+type StoreFailure =
   | 'key'
   /** A folder, a provider or a record out of form. */
   | 'record'

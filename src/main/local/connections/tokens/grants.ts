@@ -49,7 +49,7 @@ export interface FoundGrant<Connection> {
 }
 
 /** A connect or a disconnect that overtakes a write wins, and nothing is written. */
-export type WriteEnd = 'written' | 'failed' | 'overtaken';
+type WriteEnd = 'written' | 'failed' | 'overtaken';
 
 export function createGrants<Connection extends StoredAccount>({
   store,

@@ -1,7 +1,7 @@
 import { type AccountHttpTransport, formRequest } from '../../account/service/account-http.ts';
 import { readTokenAnswer } from './token-answer.ts';
 
-export type Revocation =
+type Revocation =
   | { readonly kind: 'revoked' | 'failed' }
   /** The wait is null when Google named none. */
   | { readonly kind: 'unavailable'; readonly retryAfterSeconds: number | null };

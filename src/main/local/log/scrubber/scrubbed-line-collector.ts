@@ -2,7 +2,7 @@ import { StringDecoder } from 'node:string_decoder';
 import { safely } from '../../../../shared/guarded.ts';
 import type { SecretScrubber } from './secret-scrubber.ts';
 
-export interface LineCollectorOptions {
+interface LineCollectorOptions {
   readonly onLine?: ((line: string) => void) | undefined;
   /** So many last lines are kept. */
   readonly maxLines?: number | undefined;

@@ -6,7 +6,7 @@ export interface HealthWatch {
   stop(): void;
 }
 
-export interface HealthWatchOptions {
+interface HealthWatchOptions {
   readonly policy: HealthPolicy;
   readonly clock: Clock;
   readonly nextId: () => number;

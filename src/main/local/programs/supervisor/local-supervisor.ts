@@ -14,7 +14,7 @@ import type {
 } from './supervisor-state.ts';
 
 /** What the supervisor tells the front. */
-export interface SupervisedFront {
+interface SupervisedFront {
   setUpstream(name: string, target: Readonly<{ port: number; hopSecret: Uint8Array }> | null): void;
   /** Called each time all programs run. */
   open(): void;

@@ -10,7 +10,7 @@ import type { ChildDefinition } from '../child-definition.ts';
 import { type ExitRecord, type ProcessHandle, SPAWN_FAILED } from '../process-launcher.ts';
 import { type HealthWatch, watchHealth } from './health-watch.ts';
 
-export type RunPhase = 'starting' | 'ready' | 'stopping' | 'stopped';
+type RunPhase = 'starting' | 'ready' | 'stopping' | 'stopped';
 
 /** What came first of a program's start. */
 export type StartReport = 'ready' | 'fatal' | 'exited' | 'launch-failed';
@@ -33,7 +33,7 @@ export interface ProgramRun {
   killNow(): void;
 }
 
-export interface ProgramRunOptions {
+interface ProgramRunOptions {
   readonly handle: ProcessHandle;
   /** Wiped when the process ends. */
   readonly hopSecret: Uint8Array;

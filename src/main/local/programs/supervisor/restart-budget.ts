@@ -1,7 +1,7 @@
 import type { Clock } from '../../../../shared/timers.ts';
 import type { RestartPolicy } from '../child-definition.ts';
 
-export interface RestartBudget {
+interface RestartBudget {
   /** Launches that still count. */
   readonly launches: number;
   /** How long the next launch must wait; null when no more are allowed for now. */

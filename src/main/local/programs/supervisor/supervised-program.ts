@@ -8,7 +8,7 @@ import { type EndWaits, followRun, type ProgramRun, type StartReport } from './p
 import { restartBudget } from './restart-budget.ts';
 import type { FailureReason, ProgramState, ProgramView, SpentReason } from './supervisor-state.ts';
 
-export type StartEnd =
+type StartEnd =
   | { readonly end: 'ready' }
   | { readonly end: 'cut' }
   | { readonly end: 'failed'; readonly reason: FailureReason };
@@ -31,7 +31,7 @@ export interface SupervisedProgram {
   renew(): void;
 }
 
-export interface SupervisedProgramOptions
+interface SupervisedProgramOptions
   extends Pick<
     ProgramLaunchOptions<ProgramRun>,
     'definition' | 'launcher' | 'scrubber' | 'knownSecrets'

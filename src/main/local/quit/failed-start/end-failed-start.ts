@@ -2,7 +2,7 @@ import { safely } from '../../../../shared/guarded.ts';
 import { type Clock, systemClock, within } from '../../../../shared/timers.ts';
 import type { StartFailureChoice } from './start-failure-box.ts';
 
-export interface FailedStartEnding {
+interface FailedStartEnding {
   /** The ordered stop of what has started. */
   readonly stop: () => unknown;
   /** Ends every local program at once. */

@@ -8,7 +8,7 @@ import { type Clock, systemClock } from '../../../../shared/timers.ts';
 import type { ApplicationState } from '../../application/application-state.ts';
 import type { StartFailureChoice } from './start-failure-box.ts';
 
-export interface FailedStartWatch {
+interface FailedStartWatch {
   readonly state: () => ApplicationState;
   readonly onState: (listener: (state: ApplicationState) => void) => () => void;
   /** Whether a window tells the person of it. */

@@ -10,7 +10,7 @@ import type { ApplicationState } from '../../application/application-state.ts';
 
 export type StartFailureChoice = 'try-again' | 'close';
 
-export interface StartFailure {
+interface StartFailure {
   /** Why, as the person is to read it. */
   readonly sentence: string;
   readonly language: InterfaceLanguage;

@@ -47,13 +47,13 @@ export interface UpdateCheckOptions extends TransferOptions {
 
 export type UpdateCheckResult = CheckedUpdate | RefusedUpdate;
 
-export interface CheckedUpdate {
+interface CheckedUpdate {
   readonly kind: 'checked';
   readonly accepted: AcceptedCheck;
   readonly stateWasReset: boolean;
 }
 
-export interface RefusedUpdate {
+interface RefusedUpdate {
   readonly kind: 'refused';
   readonly code: LocalUpdateCode;
   readonly detail: string | null;

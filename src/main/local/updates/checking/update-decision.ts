@@ -40,7 +40,7 @@ export interface UpdateOffer extends Decided {
   readonly file: UpdateFile;
 }
 
-export interface NoUpdate extends Decided {
+interface NoUpdate extends Decided {
   readonly outcome: 'none';
 }
 

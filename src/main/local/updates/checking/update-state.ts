@@ -23,7 +23,7 @@ import {
 import { compareVersions, readVersion } from '../signed/version.ts';
 
 /** What this computer has accepted, by channel: no feed can turn it back behind that. */
-export interface UpdateState {
+interface UpdateState {
   readonly channels: { readonly [Channel in UpdateChannel]?: AcceptedManifest };
 }
 

@@ -12,7 +12,7 @@ export type UpdateFetch = (
 ) => Promise<UpdateAnswer>;
 
 /** What a `Response` has. */
-export interface UpdateAnswer {
+interface UpdateAnswer {
   readonly status: number;
   readonly headers: { get(name: string): string | null };
   readonly body: ReadableStream<Uint8Array> | null;

@@ -22,7 +22,7 @@ import {
   startChecked,
 } from './install-gate.ts';
 
-export interface InstallAtQuitPorts {
+interface InstallAtQuitPorts {
   readonly waiting: WaitingUpdate;
   readonly notices: Pick<ServiceNotices, 'tell' | 'tellOnce'>;
   readonly checkSignature: SignatureCheck;
@@ -37,7 +37,7 @@ export interface InstallAtQuitPorts {
   readonly log: Log;
 }
 
-export interface InstallAtQuit {
+interface InstallAtQuit {
   /** "Restart to update"; false: nothing can be installed now, and nothing was quit. */
   restartNow(): boolean;
   /** At every quit that begins, before anything stops. */

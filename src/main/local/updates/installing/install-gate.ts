@@ -39,7 +39,7 @@ export async function startChecked(
 
 export type InstallDecision = InstallNow | InstallRefusal;
 
-export interface InstallNow {
+interface InstallNow {
   readonly install: true;
   readonly path: string;
   readonly version: string;
@@ -55,7 +55,7 @@ export interface InstallRefusal {
   readonly notice: 'none' | 'download-by-hand';
 }
 
-export interface StopInstall extends InstallChecks {
+interface StopInstall extends InstallChecks {
   readonly pending: PendingFile | null;
   /** Null where no stop began, or nobody knows how it went. */
   readonly stop: StopResult | null;
@@ -93,7 +93,7 @@ export async function installAtWillQuit({
   return signal.aborted ? later('quit-went-on') : decision;
 }
 
-export interface StartInstall extends InstallChecks {
+interface StartInstall extends InstallChecks {
   readonly pending: PendingUpdate | null;
   /** Null where the file is gone. */
   readonly path: string | null;

@@ -14,9 +14,9 @@ import {
 } from './package-manifest.ts';
 
 /** Both in bytes. */
-export type PackageProgress = (done: number, total: number) => void;
+type PackageProgress = (done: number, total: number) => void;
 
-export interface PackageCheckOptions {
+interface PackageCheckOptions {
   /** Null: nothing here shows the package's files as they are. */
   readonly files?: PackageFiles | null | undefined;
   /** In milliseconds. */

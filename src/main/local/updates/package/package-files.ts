@@ -17,7 +17,7 @@ export interface PackageFiles {
   close(file: number): void;
 }
 
-export interface FileStatus {
+interface FileStatus {
   /** A link is `other`, whatever it leads to. */
   readonly kind: 'file' | 'folder' | 'other';
   readonly bytes: number;

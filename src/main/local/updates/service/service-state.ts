@@ -32,7 +32,7 @@ export interface ServiceState {
   readonly toldInstallFailed: string | null;
 }
 
-export interface UpdatedFrom {
+interface UpdatedFrom {
   /** The version that was installed before. */
   readonly from: string;
   readonly notes: ReleaseNotes | null;
@@ -50,7 +50,7 @@ export interface PendingUpdate {
 }
 
 /** The starts of one version's installer. */
-export interface InstallAttempts {
+interface InstallAttempts {
   readonly version: string;
   readonly count: number;
   readonly lastAtMs: number;

@@ -8,7 +8,7 @@ import type { ServiceNotices } from './service-notices.ts';
 import { isSameUpdate, offeredFile, type WaitingUpdateKeeper } from './waiting-update.ts';
 
 /** What becomes of what the feed offers. */
-export interface OfferTaker {
+interface OfferTaker {
   /** Takes up what an earlier run of this version left. */
   begin(): Promise<void>;
   /** Nothing begins once the signal has fired. */

@@ -35,7 +35,7 @@ export interface UpdateServiceOptions {
   readonly log: Log;
 }
 
-export interface LocalUpdateService {
+interface LocalUpdateService {
   /** Once in a run. */
   start(): Promise<void>;
   /** Asks and fetches nothing more; what waits can still be installed. */

@@ -28,7 +28,7 @@ export interface LatestOffer {
   readonly offered: OfferedFile | null;
 }
 
-export type OfferedFile = Omit<PendingFile, 'path'>;
+type OfferedFile = Omit<PendingFile, 'path'>;
 
 /** The update that waits to be installed; whoever installs it asks and changes it here alone. */
 export interface WaitingUpdate {

@@ -4,7 +4,7 @@ import { type LocalUpdateCode, LocalUpdateError } from '../update-error.ts';
 import { parseStrictJson } from './strict-json.ts';
 
 /** Gives back what a value says, or throws the place of the first thing that breaks its form. */
-export type Reader<T> = (value: unknown, place: string) => T;
+type Reader<T> = (value: unknown, place: string) => T;
 
 type Readers = Readonly<Record<string, Reader<unknown>>>;
 type Read<Members extends Readers> = {
@@ -44,7 +44,7 @@ export function readPart<T>(
   }
 }
 
-export interface Rules<Members extends Readers> {
+interface Rules<Members extends Readers> {
   /** Judged as soon as its member was read: it sees that one and those above it, no others. */
   readonly rules?: { readonly [Name in keyof Members]?: (read: Read<Members>) => boolean };
   /** The member that is named where the record as a whole isn't one of this form. */

@@ -15,7 +15,7 @@ export const MAX_ENVELOPE_BYTES = 262_144;
 const MAX_PAYLOAD_BYTES = 131_072;
 const MAX_SIGNATURES = 8;
 
-export interface VerifiedEnvelope {
+interface VerifiedEnvelope {
   readonly payload: Uint8Array;
   /** The pinned keys that signed it. */
   readonly keyIds: readonly string[];

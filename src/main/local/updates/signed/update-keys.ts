@@ -6,7 +6,7 @@ import { LocalUpdateError } from '../update-error.ts';
 import { decodeCanonicalBase64 } from './encoding.ts';
 import { parseStrictJson } from './strict-json.ts';
 
-export interface UpdateKey {
+interface UpdateKey {
   /** The SHA-256 of the public key in its DER form, in hexadecimal. */
   readonly keyId: string;
   readonly publicKey: KeyObject;

@@ -65,7 +65,7 @@ export interface UpdateFile {
   readonly signer: { readonly thumbprints: readonly string[] } | null;
 }
 
-export interface Withdrawal {
+interface Withdrawal {
   readonly version: Version;
   readonly reason: string;
 }

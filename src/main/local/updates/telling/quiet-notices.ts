@@ -5,7 +5,7 @@ import { testBuildTitle } from '../../../../shared/texts/update-texts.ts';
 import type { UsableUpdateBuild } from '../feed/update-build.ts';
 import { type TellPerson, type UpdateNoticeKind, updateNoticeWords } from './update-notice.ts';
 
-export interface QuietNoticePorts {
+interface QuietNoticePorts {
   readonly notifications: Notifications;
   readonly build: Pick<UsableUpdateBuild, 'test' | 'downloadPage'>;
   readonly language: () => InterfaceLanguage;

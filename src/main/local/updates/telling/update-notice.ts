@@ -30,7 +30,7 @@ export interface UpdateNotice {
 /** Answers whether the person could see it. */
 export type TellPerson = (notice: UpdateNotice) => Promise<boolean>;
 
-export interface NoticeWords {
+interface NoticeWords {
   readonly title: string;
   readonly body: string;
 }

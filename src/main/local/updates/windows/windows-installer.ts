@@ -14,7 +14,7 @@ export type InstallerMode = 'at-quit' | 'restart' | 'at-start' | 'at-start-hidde
 export type StartInstaller = (path: string, mode: InstallerMode) => Promise<void>;
 
 /** Starts a program that outlives this one and shows its own windows. */
-export type StartProgram = (program: string, args: readonly string[]) => Promise<void>;
+type StartProgram = (program: string, args: readonly string[]) => Promise<void>;
 
 const SILENT = ['--updated', '/S'];
 const THEN_OPEN = ['--updated', '--force-run'];
@@ -35,7 +35,7 @@ export function startWindowsInstaller(
   return start(path, WINDOWS_INSTALLER_ARGUMENTS[mode]);
 }
 
-export interface HiddenInstall {
+interface HiddenInstall {
   readonly installer: string;
   /** Starts this program again, when these arguments follow. */
   readonly command: ProgramCommand;

@@ -28,11 +28,11 @@ export interface CertificateKeyPair {
   readonly privateKey: KeyObject;
 }
 
-export type CertificateVerdict =
+type CertificateVerdict =
   | { readonly usable: true; readonly notAfter: Date; readonly pin: string }
   | { readonly usable: false; readonly reason: CertificateFault };
 
-export type CertificateFault =
+type CertificateFault =
   'unparsable' | 'wrong-key' | 'wrong-name' | 'bad-signature' | 'is-ca' | 'renew-due';
 
 export function generateCertificateKeyPair(): CertificateKeyPair {

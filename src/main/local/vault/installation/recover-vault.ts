@@ -30,7 +30,7 @@ import {
   vaultFolder,
 } from './vault-files.ts';
 
-export interface VaultInspection extends RecoveryStatus {
+interface VaultInspection extends RecoveryStatus {
   readonly installation: 'present' | 'none';
   readonly installationId: string | null;
   readonly keyFile: 'present' | 'absent';
@@ -69,7 +69,7 @@ export async function beginRecoveredVault(
   await vaultFolder(directory, platform).write('recoveryRecord', text, { noReplace: true });
 }
 
-export interface RecoveredInstallation {
+interface RecoveredInstallation {
   readonly installationId: string;
   readonly keyId: string;
   /** The earlier key file is never deleted. */

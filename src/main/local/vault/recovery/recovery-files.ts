@@ -19,12 +19,12 @@ import {
   recoveryRecordId,
 } from './recovery-record.ts';
 
-export type RecoveryRecordReading =
+type RecoveryRecordReading =
   | { readonly state: 'absent' | 'damaged' | 'unsupported' }
   | { readonly state: 'ok'; readonly record: RecoveryRecord; readonly recordId: string };
 
 /** What a vault's files say about its recovery key. */
-export type RecoveryState =
+type RecoveryState =
   | 'none'
   /** Damaged, of a later version, or another installation's. */
   | 'unusable'

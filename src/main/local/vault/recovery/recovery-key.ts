@@ -6,7 +6,7 @@ import { LocalShellError } from '../shell-error.ts';
  * A recovery key is 150 random bits and a 10-bit check, written as 32 letters and digits in groups
  * of four. Text and bits live in buffers, so that their holder can wipe them.
  */
-export interface RecoveryKey {
+interface RecoveryKey {
   readonly material: Buffer;
   readonly text: Buffer;
 }

@@ -10,7 +10,7 @@ import {
   whole,
 } from '../../../../shared/strict-read.ts';
 
-export interface KdfCost {
+interface KdfCost {
   readonly n: number;
   readonly r: number;
   readonly p: number;

@@ -5,7 +5,7 @@ export type PinRuleCode =
 
 const PIN_LENGTH = Object.freeze({ least: 6, most: 64 });
 /** Typed text beyond this is never normalised or hashed. */
-export const MAX_TYPED_CHARACTERS = 1024;
+const MAX_TYPED_CHARACTERS = 1024;
 
 /** What a new PIN must keep to; the same digits in another script or width are the same PIN. */
 export function checkPinRules(pin: unknown): Outcome<{ readonly normalized: string }, PinRuleCode> {

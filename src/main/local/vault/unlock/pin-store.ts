@@ -28,10 +28,10 @@ import { checkPinRules, normalizedPin, type PinRuleCode } from './pin-rules.ts';
 import { isFreshProof, recoveryProofBytes } from './recovery-proof.ts';
 
 /** Why a PIN could not be checked or kept at all. */
-export type PinFailureCode =
+type PinFailureCode =
   'LOCAL_PIN_BUSY' | 'LOCAL_PIN_KEYSTORE_UNAVAILABLE' | 'LOCAL_PIN_STORAGE_FAILED';
 
-export type PinCheckCode =
+type PinCheckCode =
   | PinFailureCode
   | 'LOCAL_PIN_NOT_SET'
   | 'LOCAL_PIN_UNREADABLE'

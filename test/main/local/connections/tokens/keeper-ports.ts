@@ -6,7 +6,7 @@ import { LocalShellError } from '../../../../../src/main/local/vault/shell-error
 import type { ConnectionProvider } from '../../../../../src/shared/contracts/connection-providers.ts';
 import { manualClock } from '../../../../support/manual-clock.ts';
 
-export type Wait = 'read' | 'request' | 'write';
+type Wait = 'read' | 'request' | 'write';
 
 /** A disk in memory and a provider that answers as it is told, for a keeper of tokens. */
 export function keeperPorts<Connection extends StoredAccount>(record: Connection) {

@@ -28,7 +28,7 @@ export interface Behaviour {
   readonly health?: (id: number) => unknown;
 }
 
-export interface PretendedProgram {
+interface PretendedProgram {
   readonly name: string;
   readonly alive: boolean;
   /** What it was told at its start. */

@@ -50,7 +50,7 @@ const STATEMENT_PERSON_CLAIMS = {
 };
 
 /** What the claims must say of the issuer, the receiver, the person and their computer. */
-export interface ExpectedClaims extends Record<'iss' | 'aud' | 'sub' | 'deviceId', Guard<string>> {
+interface ExpectedClaims extends Record<'iss' | 'aud' | 'sub' | 'deviceId', Guard<string>> {
   readonly windowJkt: string;
   readonly requestId: string | null;
 }
