@@ -68,7 +68,7 @@ export const backendProgram: LocalProgram<
       files,
       keptFiles,
       root: workingCopyRoot,
-      key: secrets.fileStorage,
+      records: here,
       isUnlocked: sessions.isOpen,
       clock,
     });

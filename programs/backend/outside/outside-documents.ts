@@ -3,7 +3,7 @@ import { isDiskFull } from '../../../src/shared/atomic-file.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../src/shared/queues.ts';
 import { type Clock, every } from '../../../src/shared/timers.ts';
-import { type FileStore, fileStore, removeUnfinished } from '../../shared/files/file-store.ts';
+import { type FileStore, removeUnfinished } from '../../shared/files/file-store.ts';
 import type { OutsideDocument } from '../../shared/outside-documents.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
@@ -30,9 +30,10 @@ interface OutsideDocumentsPorts {
   readonly shell: ShellFiles;
   readonly files: FileStore;
   readonly keptFiles: Pick<KeptFiles, 'all' | 'keep' | 'remove'>;
-  /** The folder in which the documents lie open, with what is remembered of them. */
+  /** The folder in which the documents lie open. */
   readonly root: string;
-  readonly key: Uint8Array;
+  /** What is remembered of them, in the same folder: every folder there counts as a document. */
+  readonly records: FileStore;
   readonly isUnlocked: () => boolean;
   readonly clock: Clock;
 }
@@ -46,7 +47,6 @@ const TAKEN_MS = 2_500;
 
 export async function outsideDocuments({
   root,
-  key,
   isUnlocked,
   ...ports
 }: OutsideDocumentsPorts): Promise<OutsideDocuments> {
@@ -57,9 +57,7 @@ export async function outsideDocuments({
     await folders.clearUp();
     await removeUnfinished(root);
   });
-  // Every folder there counts as a document that lies open.
-  const records = fileStore(root, key, { isFlat: true });
-  const copies = openCopies({ ...ports, records, folders, uptime });
+  const copies = openCopies({ ...ports, folders, uptime });
   const turns = serialQueue();
   /** How the last opening of a file went, as long as the person should see it. */
   const openings = new Map<string, Opening>();

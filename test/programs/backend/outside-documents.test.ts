@@ -50,7 +50,7 @@ async function workspace({
     },
     keptFiles,
     root,
-    key: KEY,
+    records: fileStore(root, KEY, { isFlat: true }),
     isUnlocked: () => main.isUnlocked,
     clock,
   });

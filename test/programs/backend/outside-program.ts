@@ -77,7 +77,7 @@ const outside = await outsideDocuments({
   files,
   keptFiles,
   root: copiesRoot,
-  key: KEY,
+  records: fileStore(copiesRoot, KEY, { isFlat: true }),
   isUnlocked: () => isUnlocked,
   clock,
 });
