@@ -16,12 +16,14 @@ function arriving() {
   const removed: string[] = [];
   let takeNext = () => {};
   let passing: Passing | undefined;
+  const { page, workspace } = playedTasks(clock);
   const files = keptFiles({
-    ...{ clock, tasks: playedTasks(clock).page().tasks },
+    ...{ clock, tasks: page().tasks },
     files: {
       read: async () => null,
-      write: (_id, _content, given) =>
+      write: (_id, content, given) =>
         new Promise((resolve, reject) => {
+          if (content instanceof MovedFile) reject(new Error('moved'));
           passing = given;
           takeNext = resolve;
           given?.signal?.addEventListener('abort', () => reject(new Error('off')));
@@ -40,11 +42,11 @@ function arriving() {
   });
   const { all } = files.tasks;
   return {
-    ...{ listed, removed },
+    ...{ clock, workspace, listed, removed },
     bring: (...names: readonly string[]) =>
       bringFiles(
         files,
-        names.map(name => new File(['123'], name)),
+        names.map(name => new (name === 'moved' ? MovedFile : File)(['123'], name)),
       ),
     sent: (bytes: number) => passing?.sent?.(bytes),
     async take() {
@@ -57,6 +59,13 @@ function arriving() {
         .find(task => plain(task.name) === name)
         ?.acts[0]?.act(),
   };
+}
+
+/** Since it was chosen. */
+class MovedFile extends File {
+  override stream(): never {
+    throw new Error('moved');
+  }
 }
 
 const plain = (name: string) => name.replace(/[\u2066-\u2069]/g, '');
@@ -93,4 +102,13 @@ it('a file whose name another one has that still waits gets a name of its own', 
   void bring('two.txt');
   await setImmediate();
   expect(shown()).toEqual(['one 0', 'two.txt 0', 'two (2).txt 0', 'two (3).txt 0']);
+});
+
+it('one that could not be read stays missing while others still come, also for the next page', async () => {
+  const { bring, take, clock, workspace } = arriving();
+  const brought = bring('moved', 'comes');
+  await clock.advance(400);
+  expect(workspace.listed).toMatchObject([{ names: ['moved', 'comes'] }]);
+  await take();
+  expect(await brought).toEqual({ kept: ['comes'], failed: ['moved'] });
 });

@@ -48,13 +48,13 @@ export async function bringFiles(files: KeptFiles, given: readonly File[]) {
   });
   const kept: string[] = [];
   const failed: string[] = [];
-  const namesOf = (some: typeof coming) => some.map(({ name }) => name);
+  const missing = () => [...failed, ...coming.map(({ name }) => name)];
 
-  await files.bring(namesOf(coming), async task => {
+  await files.bring(missing(), async task => {
     function show(sent = 0) {
       const cancel = (some: typeof coming) => () => {
         coming = coming.filter(one => !some.includes(one));
-        task.left([...failed, ...namesOf(coming)]);
+        task.left(missing());
         show();
         for (const { off } of some) off.abort();
       };
@@ -78,7 +78,7 @@ export async function bringFiles(files: KeptFiles, given: readonly File[]) {
       if (isKept) kept.push(name);
       else if (!off.signal.aborted) failed.push(name);
       coming = coming.filter(other => other !== one);
-      task.left(namesOf(coming), true);
+      task.left(missing(), true);
     }
     task.show();
   });
