@@ -39,6 +39,8 @@ export const isTask = record(
     isTold: isBoolean,
     /** Of a download that can be asked for again. */
     source: isSource,
+    /** Of a download that cannot come, however often it is asked for. */
+    isTooLarge: isBoolean,
   },
 );
 export type Task = Guarded<typeof isTask>;

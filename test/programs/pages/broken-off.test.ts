@@ -72,3 +72,17 @@ it('a download is told only where the next page hears nothing of it, and can be 
   for (const { acts } of tasks.all()) acts[0]?.act();
   expect([shown(), asked]).toEqual([[], ['https://a.example/']]);
 });
+
+it('of a download that was too large the next page says so, and offers no other try', async () => {
+  const { kept, clock, otherPage, broken, tasks } = following();
+  await kept.add('other', new Blob(['1']));
+  const source = { address: 'https://a.example/', partition: 'a' };
+  const film = otherPage.tasks.begin('download', ['Film'], source);
+  await clock.advance(400);
+  film.refuse();
+  film.stop();
+  await broken();
+  const tooLarge = expect.stringContaining('Too large');
+  expect(tasks.all()).toMatchObject([{ words: tooLarge, acts: [{ name: 'Remove' }] }]);
+  expect(tell.mock.lastCall?.[0]).toEqual(tooLarge);
+});

@@ -98,11 +98,11 @@ export function followDownloads({ program, keep, tasks, clock }: DownloadsPorts)
       program.cancelDownload(id);
     };
     const again = { name: texts.tryAgain, act: () => void goOn() };
-    const acts = [
-      ...(state === 'interrupted' ? [again] : []),
-      { name: texts.dismiss, act: dismiss },
-    ];
-    task.stop({ ...seen, words: ENDS[state], end: 'badly', acts });
+    const isTooLarge = state === 'blocked-too-large';
+    if (isTooLarge) task.refuse();
+    const acts = [...(isTooLarge ? [] : [again]), { name: texts.dismiss, act: dismiss }];
+    const words = isTooLarge ? TOO_LARGE : texts.interrupted;
+    task.stop({ ...seen, words, end: 'badly', acts });
   });
 
   let shown = -1;
@@ -113,12 +113,9 @@ export function followDownloads({ program, keep, tasks, clock }: DownloadsPorts)
   });
 }
 
-const ENDS = {
-  interrupted: texts.interrupted,
-  'blocked-too-large': filled(texts.tooLargeToDownload, {
-    most: size(MAX_INTERNAL_DOWNLOAD_BYTES),
-  }),
-};
+export const TOO_LARGE = filled(texts.tooLargeToDownload, {
+  most: size(MAX_INTERNAL_DOWNLOAD_BYTES),
+});
 
 /** Of all that are downloaded and whose length is known; -1 when there is none. */
 function shareOf(tasks: readonly Task[]): number {

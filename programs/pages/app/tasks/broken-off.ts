@@ -1,5 +1,6 @@
 import type { Task as ListedTask, Source } from '../../../shared/tasks.ts';
 import { takeBack, tell } from '../desk/notices.tsx';
+import { TOO_LARGE } from '../files/downloads.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import { someNames, texts } from '../words.ts';
 import type { Task } from './tasks.ts';
@@ -17,6 +18,7 @@ const WORDS: Readonly<Record<Task['kind'], string>> = {
   copy: texts.copyBrokeOff,
   recording: texts.recordingBrokeOff,
 };
+const wordsOf = ({ kind, isTooLarge }: ListedTask) => (isTooLarge ? TOO_LARGE : WORDS[kind]);
 
 /**
  * What went with an earlier page stands among the tasks as long as something of it is missing. The
@@ -36,8 +38,9 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
         told.push(task);
         tasks.told(task);
         // They come one by one, and only the last notice is seen.
-        const alike = told.filter(({ kind }) => kind === task.kind);
-        notice = `${WORDS[task.kind]} ${someNames(alike.flatMap(one => missingOf(one, files)))}`;
+        const words = wordsOf(task);
+        const alike = told.filter(one => wordsOf(one) === words);
+        notice = `${words} ${someNames(alike.flatMap(one => missingOf(one, files)))}`;
         tell(notice, showFiles);
       }
     }
@@ -55,7 +58,7 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
     };
     const acts = [...(source ? [{ name: texts.tryAgain, act: again(source) }] : []), dismiss];
     const name = someNames(missingOf(task, files));
-    return { id, kind, name, words: WORDS[kind], end: 'badly', acts };
+    return { id, kind, name, words: wordsOf(task), end: 'badly', acts };
   }
   tasks.also(() => tasks.brokenOff().map(seen));
 }

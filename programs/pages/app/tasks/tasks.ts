@@ -30,6 +30,8 @@ export interface BegunTask {
   /** It broke off by itself. Until its end the next page tells of it too. */
   stop(...seen: readonly SeenTask[]): void;
   end(...seen: readonly SeenTask[]): void;
+  /** It will never come, which the next page says too. */
+  refuse(): void;
   /** These files are still to come. The workspace may know by itself which have. */
   left(names: readonly string[], isKnown?: boolean): void;
 }
@@ -96,12 +98,13 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     /** Null: nobody has to hear of it any more. */
     let rest: readonly string[] | null = names;
     let told: readonly string[] | null = null;
+    let facts: Pick<ListedTask, 'source' | 'isTooLarge'> = source ? { source } : {};
     const tellRest = singleFlight(async () => {
       while (rest && rest !== told) {
         told = rest;
         // They come one after the other, so the last ones are missing in any case.
-        const task = { id, kind, names: rest.slice(-MOST_NAMED), begunAt };
-        await succeeds(listed.begun({ ...task, ...(source && { source }) }));
+        const names = rest.slice(-MOST_NAMED);
+        await succeeds(listed.begun({ id, kind, names, begunAt, ...facts }));
       }
     });
     let halt = () => {};
@@ -140,6 +143,11 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     return Object.freeze<BegunTask>({
       show,
       stop,
+      refuse() {
+        facts = { isTooLarge: true };
+        // The workspace hears of it too, if it knows of the task.
+        rest = rest && [...rest];
+      },
       end(...seen) {
         if (rest && !running.has(id)) void tellOver(id);
         rest = null;
