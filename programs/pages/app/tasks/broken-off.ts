@@ -50,13 +50,16 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
   tasks.onChange(look);
 
   function seen(task: ListedTask): Task {
-    const { id, kind, source } = task;
+    const { id, kind, source, isTooLarge } = task;
     const dismiss = { name: texts.dismiss, act: () => tasks.dismiss(task) };
-    const again = (source: Source) => () => {
-      tasks.dismiss(task);
-      download(source);
+    const again = source && {
+      name: texts.tryAgain,
+      act() {
+        tasks.dismiss(task);
+        download(source);
+      },
     };
-    const acts = [...(source ? [{ name: texts.tryAgain, act: again(source) }] : []), dismiss];
+    const acts = again && !isTooLarge ? [again, dismiss] : [dismiss];
     const name = someNames(missingOf(task, files));
     return { id, kind, name, words: wordsOf(task), end: 'badly', acts };
   }

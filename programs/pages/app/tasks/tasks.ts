@@ -62,7 +62,7 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
   /** They began here, and only this page ends them. */
   const own = new Set<string>();
   /** Each with its files that are still to come. */
-  const running = new Map<string, Pick<ListedTask, 'kind' | 'names'>>();
+  const running = new Map<string, ListedTask>();
   const shown = new Map<string, readonly Task[]>();
   const others: (() => readonly Task[])[] = [];
   /** Each ends once the workspace knows, too, what has become of its task. */
@@ -96,15 +96,13 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     const id = crypto.randomUUID();
     const begunAt = new Date(clock.now()).toISOString();
     /** Null: nobody has to hear of it any more. */
-    let rest: readonly string[] | null = names;
-    let told: readonly string[] | null = null;
-    let facts: Pick<ListedTask, 'source' | 'isTooLarge'> = source ? { source } : {};
-    const tellRest = singleFlight(async () => {
-      while (rest && rest !== told) {
-        told = rest;
+    let task: ListedTask | null = { id, kind, names, begunAt, ...(source && { source }) };
+    let told: ListedTask | null = null;
+    const tellTask = singleFlight(async () => {
+      while (task && task !== told) {
+        told = task;
         // They come one after the other, so the last ones are missing in any case.
-        const names = rest.slice(-MOST_NAMED);
-        await succeeds(listed.begun({ id, kind, names, begunAt, ...facts }));
+        await succeeds(listed.begun({ ...task, names: task.names.slice(-MOST_NAMED) }));
       }
     });
     let halt = () => {};
@@ -112,13 +110,13 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       halt = resolve;
     });
     async function list() {
-      if ((await within(halted, SHORT_MS, { clock })).end === 'done' && !rest) return;
+      if ((await within(halted, SHORT_MS, { clock })).end === 'done' && !task) return;
       void locks.request(lockOf(id), () => new Promise(() => {}));
-      await tellRest();
+      await tellTask();
       await halted;
       // What is on its way would list the task anew.
-      await tellRest();
-      if (!rest) await tellOver(id);
+      await tellTask();
+      if (!task) await tellOver(id);
     }
     function show(...seen: readonly SeenTask[]) {
       if (seen.length === 0) shown.delete(id);
@@ -136,7 +134,7 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     }
 
     own.add(id);
-    running.set(id, { kind, names });
+    running.set(id, task);
     const listing = list().finally(() => listings.delete(listing));
     listings.set(listing, kind);
     changed.tell();
@@ -144,20 +142,18 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       show,
       stop,
       refuse() {
-        facts = { isTooLarge: true };
-        // The workspace hears of it too, if it knows of the task.
-        rest = rest && [...rest];
+        task = task && { ...task, isTooLarge: true };
       },
       end(...seen) {
-        if (rest && !running.has(id)) void tellOver(id);
-        rest = null;
+        if (task && !running.has(id)) void tellOver(id);
+        task = null;
         stop(...seen);
       },
       left(names, isKnown = false) {
-        if (!rest) return;
-        rest = names;
-        if (running.has(id)) running.set(id, { kind, names });
-        if (told && !isKnown) void tellRest();
+        if (!task) return;
+        task = { ...task, names };
+        if (running.has(id)) running.set(id, task);
+        if (told && !isKnown) void tellTask();
       },
     });
   }
