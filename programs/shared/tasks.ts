@@ -43,5 +43,5 @@ export const isTask = record(
     isTooLarge: isBoolean,
   },
 );
-export type Task = Guarded<typeof isTask>;
+export type ListedTask = Guarded<typeof isTask>;
 export const areTasks = listOf(isTask);

@@ -1,5 +1,5 @@
 import { openTasks } from '../../programs/pages/app/tasks/tasks.ts';
-import type { Task } from '../../programs/shared/tasks.ts';
+import type { ListedTask } from '../../programs/shared/tasks.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
 import { keyedQueue } from '../../src/shared/queues.ts';
 import { type Clock, wait } from '../../src/shared/timers.ts';
@@ -10,9 +10,12 @@ const ON_ITS_WAY_MS = 10;
 /** The workspace's list of what its pages have under way, and the browser that knows which of them live. */
 export function playedTasks(clock: Clock) {
   const held = keyedQueue<string>();
-  const told = listenerList<[all: readonly Task[]]>();
-  const workspace: { listed: readonly Task[]; isAway: boolean } = { listed: [], isAway: false };
-  async function change(id: string, ...added: readonly Task[]) {
+  const told = listenerList<[all: readonly ListedTask[]]>();
+  const workspace: { listed: readonly ListedTask[]; isAway: boolean } = {
+    listed: [],
+    isAway: false,
+  };
+  async function change(id: string, ...added: readonly ListedTask[]) {
     if (workspace.isAway) throw new Error('away');
     workspace.listed = [...added, ...workspace.listed.filter(task => task.id !== id)];
     told.tell(workspace.listed);

@@ -1,11 +1,11 @@
 import type { FileStore } from '../../shared/files/file-store.ts';
-import { areTasks, type Task } from '../../shared/tasks.ts';
+import { areTasks, type ListedTask } from '../../shared/tasks.ts';
 import { type Followers, latestFollowers } from '../web/followers.ts';
 import { storedList } from './stored-list.ts';
 
 /** What the pages have under way, or had when they went; every page hears of all of it. */
 export interface UnfinishedTasks extends Pick<Followers<never>, 'follow' | 'drop'> {
-  begun(task: Task): Promise<void>;
+  begun(task: ListedTask): Promise<void>;
   /** It has ended, or the person knows that it broke off. */
   over(id: string): Promise<void>;
 }
@@ -23,7 +23,10 @@ export function unfinishedTasks(files: FileStore): UnfinishedTasks {
     ),
   );
 
-  async function change(next: (others: readonly Task[]) => readonly Task[], id: string) {
+  async function change(
+    next: (others: readonly ListedTask[]) => readonly ListedTask[],
+    id: string,
+  ) {
     // The task goes on also where the disk has no room for a word of it.
     await list.note(all => next(all.filter(task => task.id !== id)));
     pages.tell(JSON.stringify(await list.all()));

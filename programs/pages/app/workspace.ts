@@ -27,7 +27,7 @@ import {
   type OutsideAct,
   type OutsideDocument,
 } from '../../shared/outside-documents.ts';
-import { areTasks, type Task } from '../../shared/tasks.ts';
+import { areTasks, type ListedTask } from '../../shared/tasks.ts';
 import { type Passing, upload } from './upload.ts';
 
 /** The page's way to the workspace's backend. */
@@ -84,8 +84,8 @@ export interface ListedFiles {
 /** What all pages have under way, or had when they went. */
 export interface ListedTasks {
   /** Hears of all of them, now and at every change. */
-  follow(hear: (all: readonly Task[]) => void): void;
-  begun(task: Task): Promise<void>;
+  follow(hear: (all: readonly ListedTask[]) => void): void;
+  begun(task: ListedTask): Promise<void>;
   over(id: string): Promise<void>;
 }
 

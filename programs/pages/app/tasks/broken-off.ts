@@ -1,4 +1,4 @@
-import type { Task as ListedTask, Source } from '../../../shared/tasks.ts';
+import type { ListedTask, Source } from '../../../shared/tasks.ts';
 import { takeBack, tell } from '../desk/notices.tsx';
 import { TOO_LARGE } from '../files/downloads.ts';
 import type { KeptFiles } from '../files/kept-files.ts';

@@ -2,7 +2,7 @@ import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, wait, within } from '../../../../src/shared/timers.ts';
-import { type Task as ListedTask, MOST_NAMED, type Source } from '../../../shared/tasks.ts';
+import { type ListedTask, MOST_NAMED, type Source } from '../../../shared/tasks.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import type { ListedTasks } from '../workspace.ts';
 
