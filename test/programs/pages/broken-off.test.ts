@@ -1,10 +1,12 @@
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import '../../support/page-globals.ts';
 import { playedFiles } from '../../support/played-files.ts';
 
-const tell = vi.hoisted(() => vi.fn());
-vi.mock('../../../programs/pages/app/desk/notices.tsx', () => ({ tell, takeBack() {} }));
+const { tell, takeBack } = vi.hoisted(() => ({ tell: vi.fn(), takeBack: vi.fn() }));
+vi.mock('../../../programs/pages/app/desk/notices.tsx', () => ({ tell, takeBack }));
 const { followBrokenOff } = await import('../../../programs/pages/app/tasks/broken-off.ts');
+
+beforeEach(() => takeBack.mockClear());
 
 /** After a page went, its last word may still come. */
 const LAST_WORD_MS = 1_000;
@@ -85,4 +87,17 @@ it('of a download that was too large the next page says so, and offers no other 
   const tooLarge = expect.stringContaining('Too large');
   expect(tasks.all()).toMatchObject([{ words: tooLarge, acts: [{ name: 'Remove' }] }]);
   expect(tell.mock.lastCall?.[0]).toEqual(tooLarge);
+});
+
+it('a notice goes with what it tells of, though something else was told before and is still missing', async () => {
+  const { kept, otherPage, broken, tasks } = following();
+  await kept.add('other', new Blob(['1']));
+  const begunAt = new Date(0).toISOString();
+  otherPage.tasks.told({ id: crypto.randomUUID(), kind: 'copy', names: ['before'], begunAt });
+  otherPage.tasks.begin('download', ['now']);
+  await broken();
+  expect(takeBack).not.toHaveBeenCalled();
+  const now = tasks.all().find(({ kind }) => kind === 'download');
+  now?.acts[0]?.act();
+  expect(takeBack).toHaveBeenCalledWith(tell.mock.lastCall?.[0]);
 });

@@ -44,7 +44,8 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
         tell(notice, showFiles);
       }
     }
-    if (notice && tasks.brokenOff().length === 0) takeBack(notice);
+    const isLeft = tasks.brokenOff().some(task => told.some(({ id }) => id === task.id));
+    if (notice && !isLeft) takeBack(notice);
   }
   files.onChange(look);
   tasks.onChange(look);
