@@ -24,6 +24,9 @@ EDITS = {
     "select-all": Edit.CanSelectAll,
 }
 
+# A page draws a window that it opens, as for a list, first as large as it wanted it. The engine ends at
+# much more, whatever the window has by then.
+MOST_PIXELS = 2**26
 # The engine lays it out anew at every move of the pointer, and no window answers meanwhile.
 ENDLESS_TIP = 100_000
 CUT_TIPS = f"""for (const one of document.querySelectorAll('[title]')) {{
@@ -107,6 +110,19 @@ class View(QtWebEngineWidgets.QWebEngineView):
             # Never sooner: one of ours is not wholly made yet when it is added.
             self._take_in(event.child())
 
+    def eventFilter(self, part, event):
+        """No window of the page's is larger than the screen. A list would be as wide as its longest line."""
+        if event.type() != Type.Resize:
+            return False
+        wanted, page = event.size(), self.page()
+        size = wanted.boundedTo(self.screen().size())
+        if wanted == size:
+            return False
+        if wanted.width() * wanted.height() > MOST_PIXELS and page.token is None:
+            page.once_free(page.end_process, waits=False)
+        part.resize(size)
+        return True  # It never hears of the other.
+
     def adopt(self, dialog):
         """PySide6 would end by one that has this parent, and so comes to `childEvent`, half made."""
         dialog.setParent(self, dialog.windowFlags())
@@ -119,8 +135,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         if self.keys is not None:
             part.installEventFilter(self.keys)
         if part.isWindow():
-            # The engine would make one for a list as wide as its longest line, and end for want of memory.
-            part.setMaximumSize(self.screen().size())
+            part.installEventFilter(self)
         if isinstance(part, QtWidgets.QDialog):
             # For a colour or a file: a page could ask for any number at once.
             is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
