@@ -159,6 +159,8 @@ test('a page whose pictures take seconds rests, and holds up no other', async ()
   const bounds = { x: 0, y: 0, width: 700, height: 500 };
   const layers = await open('layers', site.url('/layers'), { bounds });
   await new Promise<void>(resolve => layers.on('unresponsive', resolve));
+  // As below a menu of the workspace's.
+  for (const isVisible of [false, true]) await ask('setVisible', 'layers', isVisible);
   for (let turn = 0; turn < 50; turn += 1) {
     const colour = turn % 2 === 0 ? '#0000ff' : '#00ff00';
     await main().page.run(`document.body.style.background = '${colour}'`);

@@ -13,10 +13,13 @@ from pages.scripts import APART
 from pages.view import is_on_screen
 
 LOOK_SECONDS = 0.25
-# In each of them, or nothing is drawn that could hold up anybody.
-LEAST_SHARE = 0.2
-# Of this process's work beside its windows, so that a busy or sleeping computer is not blamed on a page.
-MOST_SECONDS = 3
+# Of work meanwhile, or nothing is drawn that could hold up anybody.
+LEAST_SECONDS = 0.05
+# Of this process's work beside its windows, so that a busy or sleeping computer is not blamed on a page:
+# a picture may take so long, and all of them so much longer. Some of that is forgiven with every second.
+PICTURE_SECONDS = 1
+MOST_SECONDS = 2
+FORGIVEN_SHARE = 0.1
 # Whoever rests may have left a picture of so long.
 MOST_AFTER_REST = 30
 # An answer that has not come by then went with the page that was asked.
@@ -42,6 +45,7 @@ class Drawing:
         self.asked_at = -math.inf
         self.last = None
         # What was worked since then.
+        self.waited = 0
         self.late = 0
         self.most = MOST_SECONDS
         # The processes that rest.
@@ -54,15 +58,16 @@ class Drawing:
         if passed < LOOK_SECONDS:
             return
         worked = time.process_time() - time.thread_time()
-        step, self.worked = min(worked - self.worked, passed), worked
+        step, self.worked = min(worked - self.worked, LOOK_SECONDS), worked
         self.looked_at = now
+        self.late = max(0, self.late - FORGIVEN_SHARE * passed)
         self._end(self.resting - {page.renderProcessPid() for page in pages.values()})
         is_asking = now - self.asked_at < LOST_SECONDS
-        if is_asking or (self.late == 0 and step < LEAST_SHARE * passed):
+        if is_asking or (self.waited == 0 and step < LEAST_SECONDS):
             return
         own = next((page for page in pages.values() if page.token is not None and is_seen(page)), None)
         if own is None:
-            self.last, self.late = None, 0
+            self.last, self.waited = None, 0
             return
         self.asked_at = now
         own.runJavaScript(PICTURES, APART, lambda count: self._hear((own.number, count), step))
@@ -79,9 +84,11 @@ class Drawing:
     def _hear(self, pictures, step):
         self.asked_at = -math.inf
         if pictures != self.last:
-            self.last, self.late, self.most = pictures, 0, MOST_SECONDS
+            self.last, self.waited, self.most = pictures, 0, MOST_SECONDS
             return
-        self.late += step
+        self.waited += step
+        if self.waited > PICTURE_SECONDS:
+            self.late += step
         if self.late > self.most:
             self.late, self.most = 0, MOST_AFTER_REST
             self._relieve()
@@ -94,6 +101,7 @@ class Drawing:
             if is_drawn and let_rest(process):
                 self.resting.add(process)
                 page.pulse.give_up()
+                page.setVisible(False)
                 return
         for page in list(pages.values()):
             if page.renderProcessPid() in self.resting:

@@ -18,6 +18,8 @@ class Pulse(QtCore.QObject):
         self.tell = tell
         self.knock = None
         self.missed = 0
+        # It was let rest, and will not answer before there is another document.
+        self.rests = False
         self.beats = QtCore.QTimer(self, interval=BEAT_MS)
         self.beats.setTimerType(QtCore.Qt.TimerType.VeryCoarseTimer)
         self.beats.timeout.connect(self._beat)
@@ -39,8 +41,7 @@ class Pulse(QtCore.QObject):
         self.beats.stop()
 
     def give_up(self):
-        """It will not answer: it was let rest."""
-        self.knock = object()
+        self.rests, self.knock = True, object()
         if not self.is_silent():
             self.missed = MOST_MISSED
             self.tell(False)
@@ -59,5 +60,5 @@ class Pulse(QtCore.QObject):
     def _answered(self):
         if self.is_silent():
             self.tell(True)
-        self.knock, self.missed = None, 0
+        self.knock, self.missed, self.rests = None, 0, False
         self.beats.setInterval(BEAT_MS)

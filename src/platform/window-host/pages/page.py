@@ -124,6 +124,10 @@ class Page(WebPage):
     def _tell(self, event, **args):
         tell(event, page=self.number, **args)
 
+    def setVisible(self, visible):
+        """What one that rests has left would hold up the screen again."""
+        super().setVisible(visible and not self.pulse.rests)
+
     def show_if_seen(self):
         self.setVisible(self.view.isVisible() or not self.view.throttled)
 

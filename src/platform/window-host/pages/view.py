@@ -198,6 +198,12 @@ class View(QtWebEngineWidgets.QWebEngineView):
             window.page.view.setFocus()
         super().setVisible(visible)
 
+    def showEvent(self, event):
+        if self.page().pulse.rests:  # Qt would show the page too.
+            QtWidgets.QWidget.showEvent(self, event)
+        else:
+            super().showEvent(event)
+
     def hideEvent(self, event):
         if not event.spontaneous():  # As when its window is minimized.
             # For the files that the page has asked for: nobody would know any more who wants them.
