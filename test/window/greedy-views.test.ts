@@ -135,11 +135,11 @@ test('what a page keeps without an end in its history holds up no lock', async (
 });
 
 test('a page that holds all connections keeps no other from loading', async () => {
-  const [before, after] = site.url('/silent?held', 'HOST.example.com').split('HOST');
+  const [before, after] = site.url('/silent?held=', 'HOST.example.com').split('HOST');
   await greedy.run(`for (let n = 0; n < 360; n += 1) {
-    fetch('${before}held' + n % 60 + '${after}', { mode: 'no-cors' }).catch(() => {});
+    fetch('${before}held' + n % 60 + '${after}' + n, { mode: 'no-cors' }).catch(() => {});
   }`);
-  const held = () => site.visits.filter(visit => visit.endsWith('?held')).length;
+  const held = () => site.visits.filter(visit => visit.includes('?held=')).length;
   await expect.poll(held).toBeGreaterThan(150);
   const other = await open('other', site.url('/other', 'other.example.com'));
   await expect.poll(() => other.title()).toBe('/other');

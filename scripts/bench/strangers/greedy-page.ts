@@ -11,7 +11,7 @@ const ACTS = {
   requests: `for (let n = 0; n < 10_000; n += 1) fetch('/any?' + n).catch(() => {});`,
   longRequests: `for (let n = 0; n < 100; n += 1) fetch('/any?' + n + text(1e6)).catch(() => {});`,
   heldConnections: `for (let n = 0; n < 360; n += 1) {
-    fetch(location.origin.replace('outside', 'held' + n % 60) + '/silent', { mode: 'no-cors' }).catch(() => {});
+    fetch(location.origin.replace('outside', 'held' + n % 60) + '/silent?' + n, { mode: 'no-cors' }).catch(() => {});
   }`,
   pictures: `for (let n = 0; n < 5000; n += 1) new Image().src = '/any?' + n;`,
   beacons: `often(() => navigator.sendBeacon('/any', text(1e4)));`,
