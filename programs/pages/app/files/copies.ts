@@ -1,7 +1,6 @@
 import {
   asCopyNamePart,
   COPY_TO_THIS_COMPUTER_LIMITS,
-  type CopyProgress,
   type CopyToThisComputerFailure,
   type CopyToThisComputerResult,
   isOpenableCopy,
@@ -30,10 +29,8 @@ export type Copies = ReturnType<typeof copiesToComputer>;
 export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
   /** Null: nothing is copied. None: the person still chooses where to. */
   const coming = shownValue<readonly KeptFile[] | null>(null);
-  let hear = (_: CopyProgress) => {};
   /** What is told of it stands until the person or the next one takes it away. */
   let last: BegunTask | undefined;
-  program.onCopyProgress(progress => hear(progress));
 
   async function run(files: readonly KeptFile[]): Promise<CopyToThisComputerResult> {
     try {
@@ -70,7 +67,7 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
       coming.become([]);
       const names = files.map(({ name }) => name);
       const { task, close } = begin(names);
-      hear = ({ done, total, bytesDone, bytesTotal }) => {
+      const stopHearing = program.onCopyProgress(({ done, total, bytesDone, bytesTotal }) => {
         if (coming.now()?.length !== files.length - done) {
           // From now on this one tells what broke off.
           tasks.madeGood('copy', names);
@@ -85,9 +82,9 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
           ...{ done: bytesDone, total: bytesTotal },
           acts: [{ name: texts.stop, act: program.cancelCopy }],
         });
-      };
+      });
       const result = await run(files);
-      hear = () => {};
+      stopHearing();
       coming.become(null);
       if (result.ok) tasks.madeGood('copy', names);
       const seen = endOf(result, names, program);
