@@ -36,6 +36,23 @@ it('what went with its page is told by the others until the person takes note', 
   expect(workspace.listed).toEqual([]);
 });
 
+it('what begins while the workspace is away is known to it as soon as it is back', async () => {
+  const clock = manualClock();
+  const { page, workspace } = playedTasks(clock);
+  const { tasks } = page();
+  workspace.isAway = true;
+  const film = tasks.begin('adding', ['Film']);
+  const song = tasks.begin('adding', ['Song']);
+  await clock.advance(400);
+  song.end();
+  workspace.isAway = false;
+  await clock.advance(2_000);
+  expect(workspace.listed).toMatchObject([{ names: ['Film'] }]);
+  film.end();
+  await clock.advance(100);
+  expect(workspace.listed).toEqual([]);
+});
+
 it('what broke off by itself holds nobody up, and is told until the person takes note', async () => {
   const clock = manualClock();
   const { page, workspace } = playedTasks(clock);

@@ -102,9 +102,19 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       while (task && task !== told) {
         told = task;
         // They come one after the other, so the last ones are missing in any case.
-        await succeeds(listed.begun({ ...task, names: task.names.slice(-MOST_NAMED) }));
+        const names = task.names.slice(-MOST_NAMED);
+        if (await succeeds(listed.begun({ ...task, names }))) continue;
+        // It is away for a moment.
+        told = null;
+        clock.after(RETRY_MS, () => void tellTask());
+        return;
       }
     });
+    async function tellEnd() {
+      // What is on its way would list the task anew.
+      await tellTask();
+      if (!task) await tellOver(id);
+    }
     let halt = () => {};
     const halted = new Promise<void>(resolve => {
       halt = resolve;
@@ -114,9 +124,7 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       void locks.request(lockOf(id), () => new Promise(() => {}));
       await tellTask();
       await halted;
-      // What is on its way would list the task anew.
-      await tellTask();
-      if (!task) await tellOver(id);
+      await tellEnd();
     }
     function show(...seen: readonly SeenTask[]) {
       if (seen.length === 0) shown.delete(id);
@@ -145,8 +153,9 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
         task = task && { ...task, isTooLarge: true };
       },
       end(...seen) {
-        if (task && !running.has(id)) void tellOver(id);
+        const hadStopped = task !== null && !running.has(id);
         task = null;
+        if (hadStopped) void tellEnd();
         stop(...seen);
       },
       left(names, isKnown = false) {
