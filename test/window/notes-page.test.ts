@@ -111,6 +111,11 @@ test('a long note is written on where it was pressed, whole, and goes by no sing
   // The second press falls on whatever lies there by then.
   xdotool('mousemove', left + x, above + y, 'click', '--repeat', 2, '--delay', 80, 1);
   await expect.poll(() => page.value('document.activeElement.value.length')).toBe(long.length);
+  // The sheet's own edge is not beside it.
+  const [edge = 0, upper = 0] = (await page.value(`(({ left, width, top }) =>
+    [left + width / 2, top + 8].map(Math.round))(
+      document.querySelector('.note.open').getBoundingClientRect())`)) as number[];
+  xdotool('mousemove', left + edge, above + upper, 'click', 1);
   xdotool('key', 'End', 'x');
   await expect
     .poll(() => held.get(idOf(5)))
@@ -168,6 +173,11 @@ test('a note in hand is there again after a lock, one that was closed stays clos
   await lock();
   await expect.poll(open).toContain('nine!x');
   await keyboardIn(window);
+  xdotool('key', 'Escape');
+  await expect.poll(open).toBeNull();
+  // The keyboard goes on from there.
+  xdotool('key', 'Tab');
+  await expect.poll(open).toContain('nine!x');
   xdotool('key', 'Escape');
   await expect.poll(open).toBeNull();
   await page.run("document.querySelector('nav [title=Notes]').click()");

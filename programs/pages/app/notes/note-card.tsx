@@ -41,6 +41,7 @@ export function NoteCard({
   found,
   actsFor,
 }: NoteCardProps) {
+  const card = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const caret = useRef<number | null>(null);
   const [isRefused, setRefused] = useState(false);
@@ -67,15 +68,21 @@ export function NoteCard({
     field.current.blur();
     if (field.current.closest('.front')) field.current.focus();
   }, [isOpen, found]);
-  // The room goes on without a note in hand.
-  const close = () => field.current?.closest('section')?.focus();
+  // Whoever uses the keyboard goes on from here, and not from the room's beginning.
+  const close = () => card.current?.focus({ preventScroll: true });
   return (
     <article
+      ref={card}
+      tabIndex={-1}
       class={`note ${isOpen ? 'open' : ''} ${isLong ? 'long' : ''}`}
       style={{ '--row': row, '--column': column }}
+      // A press beside the text leaves the keyboard in it.
+      onMouseDown={event => isInUse(event.target) || event.preventDefault()}
       // Below a hand that still presses, the text would move and be selected.
-      onFocusIn={({ currentTarget }) =>
-        currentTarget.matches(':active') || openAt(lastCaretIn(note) ?? (isLong ? 0 : undefined))
+      onFocusIn={({ target, currentTarget }) =>
+        target === currentTarget ||
+        currentTarget.matches(':active') ||
+        openAt(lastCaretIn(note) ?? (isLong ? 0 : undefined))
       }
     >
       {/* The hidden copy of a short text gives the field its height while the card is open. */}
@@ -130,6 +137,9 @@ export function NoteCard({
     </article>
   );
 }
+
+const isInUse = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('textarea, button') !== null;
 
 /** What took long to write is offered back for a few seconds only. */
 async function remove(desk: NotesDesk, { id, text }: Note) {

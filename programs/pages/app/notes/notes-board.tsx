@@ -66,8 +66,10 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
           ref={board}
           style={{ '--columns': columns, '--rows': Math.ceil(notes.length / columns) }}
           onFocusOut={({ currentTarget, relatedTarget }) => {
-            // A press beside it. While the person looks something up elsewhere, their note stays open.
-            if (relatedTarget === currentTarget.closest('section')) onInHand('');
+            // Closed, or a press beside it. While the person looks something up elsewhere, it stays open.
+            const isRoom = relatedTarget === currentTarget.closest('section');
+            const isCard = relatedTarget instanceof Element && relatedTarget.matches('.note');
+            if (isRoom || isCard) onInHand('');
           }}
         >
           {drawnPlaces(visible, open, notes.length).map(place => {
