@@ -143,8 +143,8 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
   expect(await page.value('document.activeElement.selectionEnd')).toBe('Note 14. '.length);
 });
 
-test('of a long line the sentence is shown that has the words, and the keyboard goes on there', async () => {
-  const before = `1. Call Dana. ${'All is well here. '.repeat(40)}The plumber comes at nine!`;
+test('of a long line the words are shown that were looked for, and the keyboard goes on behind their sentence', async () => {
+  const before = `1. Call Dana. ${'All is well here. '.repeat(40)}In the first week of May the plumber comes!`;
   held.set(idOf(14), `${before} ${'The rest follows. '.repeat(40)}`);
   await page.load(address);
   await keyboardIn(window);
@@ -153,7 +153,7 @@ test('of a long line the sentence is shown that has the words, and the keyboard 
   xdotool('type', 'plumber');
   await expect
     .poll(() => page.value("document.querySelector('.finding li')?.innerText.trim()"))
-    .toBe('The plumber comes at nine!');
+    .toBe('… the plumber comes!');
   xdotool('key', 'Return');
   await expect.poll(() => page.value('document.activeElement.selectionEnd')).toBe(before.length);
 });
@@ -171,13 +171,13 @@ test('a note in hand is there again after a lock, one that was closed stays clos
   xdotool('key', 'x');
   await expect.poll(desk).toContain(idOf(14));
   await lock();
-  await expect.poll(open).toContain('nine!x');
+  await expect.poll(open).toContain('comes!x');
   await keyboardIn(window);
   xdotool('key', 'Escape');
   await expect.poll(open).toBeNull();
   // The keyboard goes on from there.
   xdotool('key', 'Tab');
-  await expect.poll(open).toContain('nine!x');
+  await expect.poll(open).toContain('comes!x');
   xdotool('key', 'Escape');
   await expect.poll(open).toBeNull();
   await page.run("document.querySelector('nav [title=Notes]').click()");

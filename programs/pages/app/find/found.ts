@@ -10,7 +10,7 @@ import { wantedNote } from '../notes/notes-window.tsx';
 export interface Found {
   readonly id: string;
   readonly room: 'notes' | 'files';
-  /** The sentence of a note that has the words, or the file's name. */
+  /** What a note says there, or the file's name. */
   readonly words: string;
   readonly open: () => void;
 }
@@ -42,7 +42,7 @@ export async function find(words: string, ports: FindPorts): Promise<readonly Fo
     return {
       id: note.id,
       room: 'notes' as const,
-      words: line,
+      words: fromWord(line, words),
       open() {
         if (!opens('notes')) return;
         notes.bring(note);
@@ -70,6 +70,16 @@ function sentenceWith(text: string, words: string): string {
   const sentences = text
     .split(/\n|(?<=\D[.!?؟…])\s+(?=\S)/)
     .filter(sentence => sentence.trim() !== '');
-  const [first = ''] = words.trim().split(/\s+/);
-  return sentences.find(finds(words)) ?? sentences.find(finds(first)) ?? sentences[0] ?? '';
+  return sentences.find(finds(words)) ?? sentences.find(findsFirst(words)) ?? sentences[0] ?? '';
 }
+
+/** So many words before the one that was looked for leave it in sight. */
+const MOST_BEFORE = 4;
+
+function fromWord(sentence: string, words: string): string {
+  const said = sentence.trim().split(/\s+/);
+  const place = said.findIndex(findsFirst(words));
+  return place > MOST_BEFORE ? `… ${said.slice(place - 1).join(' ')}` : sentence;
+}
+
+const findsFirst = (words: string) => finds(words.trim().split(/\s+/)[0] ?? '');
