@@ -59,21 +59,24 @@ test('of an endless tip no more is shown than a person reads', async () => {
   await expect.poll(() => windowSizes().length).toBe(1);
 });
 
-test.each([
-  { letters: 100, isEnded: false },
-  { letters: 1e5, isEnded: true },
-])('a list with a line of $letters letters covers no more than the screen', async given => {
-  await greedy.run(`document.body.innerHTML = '<select style="width: 100%; font-size: 300px"><option>' +
-    'w'.repeat(${given.letters})`);
-  const hasOpened = () => windowSizes().length === 2 || greedy.isCrashed();
-  await pointing(hasOpened, 'click', 1, 'sleep', 1).toBe(true);
-  expect(greedy.isCrashed()).toBe(given.isEnded);
-  const [screen] = xdotool('getdisplaygeometry').split(' ').map(Number);
-  for (const [width] of windowSizes()) expect(width).toBeLessThanOrEqual(screen ?? 0);
-  xdotool('key', 'Escape');
-  await expect.poll(() => windowSizes().length).toBe(1);
-  expect(await main().page.value('1 + 1')).toBe(2);
-});
+test.each([100, 1e5])(
+  'a list with a line of %s letters covers no more than the screen',
+  async letters => {
+    await greedy.run(`presses = 0;
+    onmousedown = () => { presses += 1; };
+    document.body.innerHTML = '<select style="width: 100%; font-size: 300px"><option>' +
+      'w'.repeat(${letters})`);
+    // A newer engine would end by the longer one, which opens nowhere there.
+    const hasOpened = async () =>
+      windowSizes().length === 2 || (letters > 100 && Number(await greedy.value('presses')) > 4);
+    await pointing(hasOpened, 'click', 1, 'sleep', 1).toBe(true);
+    const [screen] = xdotool('getdisplaygeometry').split(' ').map(Number);
+    for (const [width] of windowSizes()) expect(width).toBeLessThanOrEqual(screen ?? 0);
+    xdotool('key', 'Escape');
+    await expect.poll(() => windowSizes().length).toBe(1);
+    expect(await main().page.value('1 + 1')).toBe(2);
+  },
+);
 
 test('a page with an endless tip holds up nothing at every move of the pointer', async () => {
   await greedy.run(`document.body.title = 'word '.repeat(8e5)`);

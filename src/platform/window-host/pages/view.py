@@ -24,8 +24,9 @@ EDITS = {
     "select-all": Edit.CanSelectAll,
 }
 
-# A page draws a window that it opens, as for a list, first as large as it wanted it. The engine ends at
-# much more, whatever the window has by then.
+# Engines since Qt 6.7. There a page draws a window that it opens, as for a list, first as large as it
+# wanted it, and the engine ends at much more, whatever the window has by then.
+DRAWS_AS_WANTED = hasattr(QtWebEngineCore.QWebEnginePage, "desktopMediaRequested")
 MOST_PIXELS = 2**26
 # The engine lays it out anew at every move of the pointer, and no window answers meanwhile.
 ENDLESS_TIP = 100_000
@@ -53,6 +54,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
         # To make one and take it away again holds up all windows for a moment too.
         self.needless_dialogs = Allowance(at_once=10, a_second=1)
         self.setPage(page)
+        # A window of the page's that is about to open, and must not.
+        self.endless = None
         self.is_wanted = True
         self.throttled = True
         self.keys = None
@@ -111,17 +114,20 @@ class View(QtWebEngineWidgets.QWebEngineView):
             self._take_in(event.child())
 
     def eventFilter(self, part, event):
-        """No window of the page's is larger than the screen. A list would be as wide as its longest line."""
-        if event.type() != Type.Resize:
-            return False
-        wanted, page = event.size(), self.page()
-        size = wanted.boundedTo(self.screen().size())
-        if wanted == size:
-            return False
-        if wanted.width() * wanted.height() > MOST_PIXELS and page.token is None:
-            page.once_free(page.end_process, waits=False)
-        part.resize(size)
-        return True  # It never hears of the other.
+        """No window of the page's is larger than the screen, and one that wants far more never opens."""
+        if event.type() == Type.Resize:
+            wanted = event.size()
+            size = wanted.boundedTo(self.screen().size())
+            if wanted.width() * wanted.height() > MOST_PIXELS:
+                self.endless = part
+            if wanted != size:
+                part.resize(size)
+                return True  # It never hears of the other.
+        if event.type() == Type.Show and part is self.endless:
+            self.endless = None
+            part.hide()
+            return True
+        return False
 
     def adopt(self, dialog):
         """PySide6 would end by one that has this parent, and so comes to `childEvent`, half made."""
@@ -134,8 +140,10 @@ class View(QtWebEngineWidgets.QWebEngineView):
         part.installEventFilter(self.pdf_reading)
         if self.keys is not None:
             part.installEventFilter(self.keys)
-        if part.isWindow():
+        if part.isWindow() and DRAWS_AS_WANTED:
             part.installEventFilter(self)
+        elif part.isWindow():
+            part.setMaximumSize(self.screen().size())
         if isinstance(part, QtWidgets.QDialog):
             # For a colour or a file: a page could ask for any number at once.
             is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
