@@ -8,6 +8,7 @@ import type {
 } from '../../src/main/local/account/service/account-service.ts';
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
 import { writeFileAtomic } from '../../src/shared/atomic-file.ts';
+import { serialQueue } from '../../src/shared/queues.ts';
 import { isRecord, parseJson } from '../../src/shared/strict-read.ts';
 
 /** Everything the service remembers; secrets by their digests only. */
@@ -68,13 +69,15 @@ export async function openAccountBook(file: string | null): Promise<AccountBook>
   const known = isRecord(stored) && stored.format === FORMAT;
   const accounts = known ? (stored.accounts as AccountEntry[]) : [];
   let written = JSON.stringify(accounts);
+  const saving = serialQueue();
   return Object.freeze({
     accounts,
-    async save() {
-      const text = JSON.stringify(accounts);
-      if (file === null || text === written) return;
-      await writeFileAtomic(file, JSON.stringify({ format: FORMAT, accounts }, null, 2));
-      written = text;
-    },
+    save: () =>
+      saving.run(async () => {
+        const text = JSON.stringify(accounts);
+        if (file === null || text === written) return;
+        await writeFileAtomic(file, JSON.stringify({ format: FORMAT, accounts }, null, 2));
+        written = text;
+      }),
   });
 }

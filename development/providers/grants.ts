@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { writeFileAtomic } from '../../src/shared/atomic-file.ts';
 import type { ConnectionProvider } from '../../src/shared/contracts/connection-providers.ts';
+import { serialQueue } from '../../src/shared/queues.ts';
 import { isRecord, parseJson } from '../../src/shared/strict-read.ts';
 import type { Person } from '../sign-in-tokens.ts';
 
@@ -32,10 +33,13 @@ export async function openGrants(file?: string): Promise<Grants> {
   const known = isRecord(stored) && stored.format === FORMAT;
   const grants = new Map(known ? (stored.grants as [string, Grant][]) : []);
 
-  async function save() {
-    const content = { format: FORMAT, grants: [...grants] };
-    if (file !== undefined) await writeFileAtomic(file, JSON.stringify(content, null, 2));
-  }
+  /** A mailbox and a drive renew theirs at the same moment, and the newest state has to be the last. */
+  const saving = serialQueue();
+  const save = () =>
+    saving.run(async () => {
+      const content = { format: FORMAT, grants: [...grants] };
+      if (file !== undefined) await writeFileAtomic(file, JSON.stringify(content, null, 2));
+    });
 
   return Object.freeze({
     async add(grant: Grant) {
