@@ -64,6 +64,16 @@ test.each([
   },
 );
 
+test('a page that changes its address while another is on its way is not taken for that one', async () => {
+  const { run } = await trap();
+  const bank = 'late.example.com';
+  await browse('/late', bank);
+  await expect.poll(() => site.visits).toContain(`${bank}/late`);
+  await run("history.replaceState(0, '', '/sign-in')");
+  await expect.poll(shown).toEqual([site.url('/sign-in'), false]);
+  await expect.poll(shown, { timeout: 15_000 }).toEqual([site.url('/late', bank), false]);
+});
+
 test('of a long name the end is seen, which says whose site it is', async () => {
   await trap();
   const scrolled = () => main().page.value(`document.querySelector('.tools input').scrollLeft`);

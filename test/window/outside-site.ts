@@ -136,6 +136,8 @@ const ANSWERS: Readonly<
   '/missing': response => response.writeHead(404).end('<title>Missing</title>'),
   /** Never says a word. */
   '/silent': () => {},
+  /** Comes only when nobody holds the page before it back any more. */
+  '/late': response => void setTimeout(() => sendPage(response, '<title>Late</title>'), 6000),
   '/tone': response => response.writeHead(200, { 'content-type': 'audio/wav' }).end(tone()),
   '/paper.pdf': response =>
     response

@@ -100,6 +100,10 @@ class Page(WebPage):
         # The address that the main frame is loading.
         self.loading = None
         self.committed = False
+        # The engine has named it before it came, and will not do so again.
+        self.comes_unsaid = False
+        # The address of the document that stands there.
+        self.here = QtCore.QUrl()
         # The number of the last one in the page, and whether it goes by the letters' case.
         self.search = None
         session.pages.add(self)
@@ -113,6 +117,7 @@ class Page(WebPage):
         self.navigationRequested.connect(self._may_navigate)
         self.loadingChanged.connect(self._loading_changed)
         self.urlChanged.connect(self._address_changed)
+        self.loadProgress.connect(self._progressed)
         self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
         self.newWindowRequested.connect(self._wants_window)
         self.certificateError.connect(self._judge_certificate)
@@ -225,7 +230,7 @@ class Page(WebPage):
         if self.loading is not None:
             self._tell("page.failed", code=CANCELLED, url=self.loading)
         load, self.asked_load = self.asked_load, None
-        self.loading, self.committed = url, False
+        self.loading, self.committed, self.comes_unsaid = url, False, False
         self.logins.begin()
         self.leaving.end()
         self._tell("page.started", url=url, load=load)
@@ -250,32 +255,50 @@ class Page(WebPage):
             self._tell("page.failed", code=code, word=info.errorString(), url=url)
         else:
             if not self.committed:
-                self._went(url)  # The same address again changes no address.
+                self._went(info.url())  # The same address again changes no address.
             self._tell("page.finished", isError=code >= 400)
             if self.comes_back:
                 tell_typed(self)
         self.loading, self.own_load, self.comes_back = None, None, False
 
-    def _address_changed(self, url):
-        address = text_of(url)
-        self.has_long_way |= is_too_long(address)
-        self._went(address[:LONGEST_ADDRESS])
+    def url(self):
+        """The engine names the document that is on its way, once the one before changes its own address."""
+        return self.here
 
-    def _went(self, url):
-        in_place = self.loading is None or self.committed
-        asked = self.asked_address
-        if in_place and asked.hasFragment() and asked.fragment() == QtCore.QUrl(url).fragment():
-            self.end_asked_load(True)
-        self.committed, self.is_empty, self.has_fallen = True, False, False
-        self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
+    def _address_changed(self, url):
+        last = self.history().currentItem().url()
+        if not self.is_leaving_document() or url == last:
+            self._went(url)
+            return
+        # On the way back the history is ahead in its place.
+        self.comes_unsaid = last != QtCore.QUrl(self.loading)
+        self._tell_address(last if self.comes_unsaid else url, in_place=True)
+
+    def _progressed(self, _):
+        url = super().url()
+        if self.comes_unsaid and not self.committed and url == self.history().currentItem().url():
+            self._went(url)
+
+    def _tell_address(self, url, in_place):
+        self.here, address = url, text_of(url)
+        self.has_long_way |= is_too_long(address)
         history = self.history()
         self._tell(
             "page.went",
-            url=url,
+            url=address[:LONGEST_ADDRESS],
             inPlace=in_place,
             canGoBack=history.canGoBack(),
             canGoForward=history.canGoForward(),
         )
+
+    def _went(self, url):
+        in_place = self.loading is None or self.committed
+        asked = self.asked_address
+        if in_place and asked.hasFragment() and asked.fragment() == url.fragment():
+            self.end_asked_load(True)
+        self.committed, self.is_empty, self.has_fallen = True, False, False
+        self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
+        self._tell_address(url, in_place)
         if not in_place:
             self.downloads.begin()
             self.view.gestures.forget()

@@ -69,6 +69,16 @@ it('names the address that failed, tries that again, and goes back to the page t
   expect(orders).not.toContain('back');
 });
 
+it('says what failed also when the page behind it changes its own address', () => {
+  const { view, tell } = opened('https://a/');
+  tell(arrived('https://a/'));
+  tell({ ...broken, errorCode: -111, filterDecision: 'allowed', url: 'https://b/' });
+  tell(arrived('https://a/next'));
+  expect(view.page()).toMatchObject({ address: 'https://b/', failure: 'failed' });
+  view.back();
+  expect(view.page()).toMatchObject({ address: 'https://a/next', failure: null });
+});
+
 it('a page that sleeps on its way wakes where it was sent, without the name of the one before', () => {
   const { view, tell, live } = opened('https://a/');
   tell(arrived('https://a/', 'A'));

@@ -104,6 +104,8 @@ export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<Pa
         ...(event.type === 'ready' && { isLoading: false }),
       };
       if (url === '') return state;
+      // No load has begun since: the page behind has only changed its own address.
+      if (isBehind(now)) return { here: url, ...state };
       return { address: url, here: url, asked: '', title, failure: null, ...state };
     }
     case 'file':
