@@ -188,6 +188,16 @@ test.each(["location.href = '/trap'", "location.replace('/trap')", 'history.back
   },
 );
 
+test('a page that comes late does not ask what the one before it has asked until then', async () => {
+  const view = await written();
+  await view.run('setInterval(() => location.reload(), 40)');
+  await ask('navigate', 'a', site.url('/late', 'other.example.com'));
+  await untilAnswered('alt+l', () => site.visits.at(-1) === 'other.example.com/late');
+  await expect.poll(() => view.title(), { timeout: 15_000 }).toBe('Late');
+  await ask('navigate', 'a', site.url('/next'));
+  expect(view.url()).toBe(site.url('/next'));
+});
+
 test.each([
   ['reloaded', () => ask('reload', 'a'), '/two'],
   ['sent elsewhere', () => ask('navigate', 'a', site.url('/three')), '/three'],

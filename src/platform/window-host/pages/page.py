@@ -300,6 +300,7 @@ class Page(WebPage):
         self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
         self._tell_address(url, in_place)
         if not in_place:
+            self.leaving.end()  # The last one may have asked to stay until now.
             self.downloads.begin()
             self.view.gestures.forget()
             self.clipboard.ask()
