@@ -64,15 +64,20 @@ test.each([
   },
 );
 
-test('a page that changes its address while another is on its way is not taken for that one', async () => {
-  const { run } = await trap();
-  const bank = 'late.example.com';
-  await browse('/late', bank);
-  await expect.poll(() => site.visits).toContain(`${bank}/late`);
-  await run("history.replaceState(0, '', '/sign-in')");
-  await expect.poll(shown).toEqual([site.url('/sign-in'), false]);
-  await expect.poll(shown, { timeout: 15_000 }).toEqual([site.url('/late', bank), false]);
-});
+test.each([
+  ['sets out', 'onbeforeunload = () => history.replaceState(0, "", "/sign-in")'],
+  ['is on its way', 'setTimeout(() => history.replaceState(0, "", "/sign-in"), 1000)'],
+])(
+  'a page that changes its address when another %s is not taken for that one',
+  async (when, act) => {
+    const { run } = await trap();
+    const bank = `bank-${when.length}.example.com`;
+    await run(act);
+    await browse('/late', bank);
+    await expect.poll(shown).toEqual([site.url('/sign-in'), false]);
+    await expect.poll(shown, { timeout: 15_000 }).toEqual([site.url('/late', bank), false]);
+  },
+);
 
 test('of a long name the end is seen, which says whose site it is', async () => {
   await trap();

@@ -230,7 +230,8 @@ class Page(WebPage):
         if self.loading is not None:
             self._tell("page.failed", code=CANCELLED, url=self.loading)
         load, self.asked_load = self.asked_load, None
-        self.loading, self.committed, self.comes_unsaid = url, False, False
+        self.loading, self.committed = url, False
+        self.comes_unsaid &= load is not None
         self.logins.begin()
         self.leaving.end()
         self._tell("page.started", url=url, load=load)
@@ -266,17 +267,21 @@ class Page(WebPage):
         return self.here
 
     def _address_changed(self, url):
+        """Also of a document that goes, and by itself can only have another address of its own site."""
         last = self.history().currentItem().url()
-        if not self.is_leaving_document() or url == last:
+        is_own = origin_of(url) == origin_of(self.here)
+        is_awaited = text_of(url) in (self.loading, self.sent_to[True])
+        if url == last and (is_awaited or not is_own or not self.is_leaving_document()):
             self._went(url)
             return
-        # On the way back the history is ahead in its place.
-        self.comes_unsaid = last != QtCore.QUrl(self.loading)
-        self._tell_address(last if self.comes_unsaid else url, in_place=True)
+        self.comes_unsaid = url != last
+        # The other one is on its way: a new one the engine has named, the way back leads the history.
+        self._tell_address(url if is_own else last, in_place=True)
 
     def _progressed(self, _):
         url = super().url()
-        if self.comes_unsaid and not self.committed and url == self.history().currentItem().url():
+        is_unsaid = self.comes_unsaid and self.is_leaving_document()
+        if is_unsaid and url == self.history().currentItem().url():
             self._went(url)
 
     def _tell_address(self, url, in_place):
@@ -296,7 +301,8 @@ class Page(WebPage):
         asked = self.asked_address
         if in_place and asked.hasFragment() and asked.fragment() == url.fragment():
             self.end_asked_load(True)
-        self.committed, self.is_empty, self.has_fallen = True, False, False
+        self.committed, self.comes_unsaid = True, False
+        self.is_empty = self.has_fallen = False
         self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
         self._tell_address(url, in_place)
         if not in_place:
