@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { registerExternalLinkIpc } from '../../src/main/outside-links/external-links.ts';
+import { actOn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
 /** What the person's own programs got. */
@@ -78,6 +79,17 @@ test.each([
     await expect.poll(shown, { timeout: 15_000 }).toEqual([site.url('/late', bank), false]);
   },
 );
+
+test('what the person types takes the place of the address, though the page has just changed it', async () => {
+  const { run } = await trap();
+  const typesOver = () =>
+    main().page.value(`(({ value, selectionStart: start, selectionEnd: end }) =>
+      [value, end - start === value.length])(document.querySelector('.tools input'))`);
+  await expect.poll(typesOver).toEqual([site.url('/trap'), false]);
+  await actOn(main().page, '.tools input', 'found.focus(); found.select();');
+  await run("history.replaceState(0, '', '/next')");
+  await expect.poll(typesOver).toEqual([site.url('/next'), true]);
+});
 
 test('of a long name the end is seen, which says whose site it is', async () => {
   await trap();

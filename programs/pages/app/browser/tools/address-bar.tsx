@@ -93,7 +93,7 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
   }, [view]);
   useLayoutEffect(() => {
     if (typed === null && document.activeElement === field.current) field.current?.select();
-  }, [typed]);
+  }, [typed, address]);
   const shown = typed ?? address;
   const showSite = () => {
     if (typed === null && field.current) bringSiteIntoSight(field.current);
