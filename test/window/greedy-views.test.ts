@@ -137,12 +137,21 @@ test('what a page keeps without an end in its history holds up no lock', async (
   expect((await open('greedy', url)).canGoBack()).toBe(false);
 });
 
-test('a page that holds all connections keeps no other from loading', async () => {
+test.each([
+  ['calls', `fetch(address, { mode: 'no-cors' }).catch(() => {})`],
+  // The engine lets these wait in one line with the pages that somebody opens.
+  [
+    'styles',
+    `document.body.insertAdjacentHTML('beforeend', '<link rel="stylesheet" href="' + address + '">')`,
+  ],
+])('a page that holds all connections by %s keeps no other from loading', async (_, hold) => {
   const [before, after] = site.url('/silent?held=', 'HOST.example.com').split('HOST');
-  await greedy.run(`for (let n = 0; n < 360; n += 1) {
-    fetch('${before}held' + n % 60 + '${after}' + n, { mode: 'no-cors' }).catch(() => {});
+  const known = site.visits.length;
+  await greedy.run(`for (let n = 0; n < 1500; n += 1) {
+    const address = '${before}held' + n % 250 + '${after}' + n;
+    ${hold};
   }`);
-  const held = () => site.visits.filter(visit => visit.includes('?held=')).length;
+  const held = () => site.visits.slice(known).filter(visit => visit.includes('?held=')).length;
   await expect.poll(held).toBeGreaterThan(150);
   const other = await open('other', site.url('/other', 'other.example.com'));
   await expect.poll(() => other.title()).toBe('/other');

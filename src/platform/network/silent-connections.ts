@@ -6,11 +6,14 @@ import { type Clock, every, systemClock } from '../../shared/timers.ts';
 const NEARLY_ALL = 30;
 const LEAST_SILENCE_MS = 3000;
 const CUT_EVERY_MS = 100;
+/** After so many cuts in a row the next need be silent but half as long, and two may go at once. */
+const PATIENCE = 30;
 
 /**
  * One page can hold all connections of its session by requests that its own site never answers. Where
- * hardly any is left, the one that has been silent longest makes room, again and again: the engine
- * gives the place to a page that somebody opens before any other request.
+ * hardly any is left, those that have been silent longest make room, again and again. A page that
+ * somebody opens waits in one line with thousands of the other's styles and frames, so the longer that
+ * goes on, the sooner the next must go.
  */
 export function silentConnections(clock: Clock = systemClock) {
   const watched = new Set<ReadonlySet<Socket>>();
@@ -25,11 +28,15 @@ export function silentConnections(clock: Clock = systemClock) {
     return clock.elapsed();
   }
 
-  function cutSilent(open: ReadonlySet<Socket>) {
-    const [longest] = [...open]
-      .map(client => ({ client, atMs: lastHeard(client) }))
-      .sort((a, b) => a.atMs - b.atMs);
-    if (longest && clock.elapsed() - longest.atMs >= LEAST_SILENCE_MS) cut(longest.client);
+  /** Answers how many. */
+  function cutSilent(open: ReadonlySet<Socket>, haste: number): number {
+    const silent = [...open]
+      .map(client => ({ client, silentMs: clock.elapsed() - lastHeard(client) }))
+      .filter(({ silentMs }) => silentMs >= LEAST_SILENCE_MS / haste)
+      .sort((a, b) => b.silentMs - a.silentMs)
+      .slice(0, haste);
+    for (const { client } of silent) cut(client);
+    return silent.length;
   }
 
   return Object.freeze({
@@ -37,8 +44,12 @@ export function silentConnections(clock: Clock = systemClock) {
     makeRoom(open: ReadonlySet<Socket>) {
       if (open.size < NEARLY_ALL || watched.has(open)) return;
       watched.add(open);
+      let cuts = 0;
       const stop = every(clock, CUT_EVERY_MS, () => {
-        if (open.size >= NEARLY_ALL) return cutSilent(open);
+        if (open.size >= NEARLY_ALL) {
+          cuts += cutSilent(open, 1 + cuts / PATIENCE);
+          return;
+        }
         watched.delete(open);
         stop();
       });
