@@ -74,6 +74,7 @@ class Drawing:
 
     def end(self):
         self._end(self.resting)
+        self.late, self.most = 0, MOST_SECONDS
 
     def _end(self, processes):
         """Their pages have gone, but at rest they would stay."""

@@ -159,3 +159,17 @@ it('a document takes the place of the tab that only led to it, and stays until W
   }
   expect(strip()).toBe('[https://mail/] first');
 });
+
+it('a page that hung is not loaded anew by itself when the workspace opens again', async () => {
+  const { views, go, storage } = opened();
+  views.tell(go('https://a/'), { type: 'responsive-state', responsive: false });
+  for (const _lock of [1, 2]) {
+    const again = opened({ storage });
+    expect([again.strip(), again.views.live()]).toEqual(['[https://a/]', []]);
+  }
+  const { views: last, tabs } = opened({ storage });
+  const view = tabs.chosen()?.view;
+  expect(view?.page().failure).toBe('crashed');
+  view?.go('https://a/');
+  await expect.poll(last.live).toEqual(['https://a/']);
+});

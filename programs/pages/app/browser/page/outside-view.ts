@@ -40,7 +40,9 @@ export type OutsideView = ReturnType<typeof openOutsideView>;
 export function openOutsideView(ports: OutsideViewPorts) {
   const { browser, tab, place, zoom, makeRoom, show } = ports;
   const { id, kind, partition } = tab;
-  const page = shownValue<PageState>({ ...NO_PAGE, address: tab.address, title: tab.title });
+  const { address, title, hasFailed } = tab;
+  const failure = hasFailed ? 'crashed' : null;
+  const page = shownValue<PageState>({ ...NO_PAGE, address, title, failure });
   let isAwake = false;
   let box = place;
   let isLaid = false;
@@ -55,7 +57,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
   const order = (call: Promise<unknown>) => void call.catch(() => {});
 
   async function wake(): Promise<void> {
-    if (isAwake) return;
+    if (isAwake || page.now().failure === 'crashed') return;
     isAwake = true;
     zoomed = zoom() * size;
     const url = page.now().address;

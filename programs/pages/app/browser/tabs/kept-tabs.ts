@@ -13,16 +13,20 @@ export type TabKind = (typeof TAB_KINDS)[number];
 const MOST_TITLE = 256;
 const MOST_ADDRESS = 32_768;
 
-const isKeptTab = record({
-  /** The view has the same, in whichever window it stands. */
-  id: text(120),
-  kind: oneOf(TAB_KINDS),
-  /** Empty: the person has not typed one yet. */
-  address: text(MOST_ADDRESS, { least: 0 }),
-  /** Whose cookies it has; empty: those of all browsing. */
-  partition: text(120, { least: 0 }),
-  title: text(MOST_TITLE, { least: 0 }),
-});
+const isKeptTab = record(
+  {
+    /** The view has the same, in whichever window it stands. */
+    id: text(120),
+    kind: oneOf(TAB_KINDS),
+    /** Empty: the person has not typed one yet. */
+    address: text(MOST_ADDRESS, { least: 0 }),
+    /** Whose cookies it has; empty: those of all browsing. */
+    partition: text(120, { least: 0 }),
+    title: text(MOST_TITLE, { least: 0 }),
+  },
+  /** It hung or fell: loaded by itself, it could hold up all that is seen once more. */
+  { hasFailed: oneOf([true]) },
+);
 /** What of a tab outlives its page. */
 export type KeptTab = Guarded<typeof isKeptTab>;
 

@@ -308,7 +308,12 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
 }
 
 function keptOf({ id, kind, partition, view }: Tab): KeptTab {
-  return keptTab({ id, kind, partition, ...lastingOf(view.page()) });
+  const { isSilent, failure } = view.page();
+  const hasFailed = kind === 'page' && (isSilent || failure === 'crashed');
+  return keptTab({
+    ...{ id, kind, partition, ...lastingOf(view.page()) },
+    ...(hasFailed && { hasFailed }),
+  });
 }
 
 function maySleep(tab: Tab | undefined): tab is Tab {
