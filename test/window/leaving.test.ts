@@ -193,9 +193,55 @@ test('a page that comes late does not ask what the one before it has asked until
   await view.run('setInterval(() => location.reload(), 40)');
   await ask('navigate', 'a', site.url('/late', 'other.example.com'));
   await untilAnswered('alt+l', () => site.visits.at(-1) === 'other.example.com/late');
+  // After that the engine would let the page go again.
+  await touched(150, 150, view);
   await expect.poll(() => view.title(), { timeout: 15_000 }).toBe('Late');
   await ask('navigate', 'a', site.url('/next'));
   expect(view.url()).toBe(site.url('/next'));
+});
+
+test('a link that is clicked in a page which the person leaves asks once more, and leads on', async () => {
+  const view = await written();
+  await ask('navigate', 'a', site.url('/silent'));
+  await untilAnswered('alt+l', () => site.visits.at(-1) === 'outside.example.com/silent');
+  await view.run("document.querySelector('a').style = 'position: fixed; inset: 0'");
+  const { x, y } = main().bounds();
+  xdotool('mousemove', x + 150, y + 150, 'click', 1);
+  await untilAnswered('alt+l', () => view.url() === site.url('/linked'));
+});
+
+test('while a person waits for the next page, only what they click leads elsewhere', async () => {
+  site.serve(
+    '/restless',
+    `<title>Restless</title><a href="/linked" style="display: block; height: 40px">on</a>
+    <button onclick="location.href = '/led'" style="width: 200px; height: 40px">on</button>`,
+  );
+  const view = await open('a', site.url('/before'));
+  const click = (y: number) => {
+    const { x, y: top } = main().bounds();
+    xdotool('mousemove', x + 150, top + y, 'click', 1);
+  };
+  for (const [y, path] of [
+    [125, '/linked'],
+    [170, '/led'],
+  ] as const) {
+    await ask('navigate', 'a', site.url('/restless'));
+    await touched(150, 250, view);
+    await view.run("setInterval(() => { location.href = '/trap'; }, 300)");
+    void view.load(site.url('/silent')).catch(() => {});
+    await expect.poll(() => site.visits.at(-1)).toBe('outside.example.com/silent');
+    await touched(150, 250, view);
+    await wait(systemClock, 1000);
+    expect(view.title()).toBe('Restless');
+    click(y);
+    await expect.poll(() => view.url()).toBe(site.url(path));
+  }
+  // Where their way leads to no page, this one may go again.
+  await ask('navigate', 'a', site.url('/restless'));
+  await touched(150, 250, view);
+  await view.load(site.url('/file')).catch(() => {});
+  await view.run("setInterval(() => { location.href = '/trap'; }, 300)");
+  await expect.poll(() => view.url()).toBe(site.url('/trap'));
 });
 
 test.each([

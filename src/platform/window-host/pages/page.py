@@ -193,6 +193,7 @@ class Page(WebPage):
         if not self.leaving.may_set_out(request, own, may_go):
             if own:
                 self.end_asked_load(False)
+                self.leaving.let_go()
             request.reject()
             return
         self.sent_to[main] = text_of(url)
@@ -261,6 +262,7 @@ class Page(WebPage):
             if self.comes_back:
                 tell_typed(self)
         self.loading, self.own_load, self.comes_back = None, None, False
+        self.leaving.let_go()
 
     def url(self):
         """The engine names the document that is on its way, once the one before changes its own address."""
@@ -307,6 +309,7 @@ class Page(WebPage):
         self._tell_address(url, in_place)
         if not in_place:
             self.leaving.end()  # The last one may have asked to stay until now.
+            self.leaving.is_held_back = False
             self.downloads.begin()
             self.view.gestures.forget()
             self.clipboard.ask()

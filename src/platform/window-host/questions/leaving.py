@@ -10,7 +10,6 @@ import time
 
 from addresses import host_of
 from language import texts
-from pages.gestures import RECENT_SECONDS
 from pages.scripts import APART, PAGE, run_in_every_document
 from qt import QtCore, QtWebEngineCore, soon
 from questions.above_page import AbovePage, Asker, Button, Buttons
@@ -62,18 +61,34 @@ KEEP_WISH = """{
   globalThis.wouldStay = () => !!last && (last.defaultPrevented || last.returnValue !== '');
 }"""
 
-# The engine lets a page that was just used go by itself, in place of the person who leaves it. Where
-# that leads to a file or nowhere, the page stays, and may go again.
-HOLD_BACK = f"""{{
-  const refuse = event => event.userInitiated || event.preventDefault();
-  const ways = ['back', 'forward', 'go'];
+# The engine lets a page that was just used go by itself, in place of the person who leaves it. What
+# they click there goes on: the page hears of that while the event is on its way.
+HOLD_BACK = """{
+  globalThis.letGo?.();
+  let click;
+  const hear = event => { click = event; };
+  const isClicked = () => click?.isTrusted && click.eventPhase !== Event.NONE;
+  const refuse = event => {
+    const isHarmless = event.userInitiated || event.destination.sameDocument;
+    if (!isHarmless && !isClicked()) event.preventDefault();
+  };
+  addEventListener('click', hear, true);
   navigation.addEventListener('navigate', refuse, true);
-  for (const way of ways) history[way] = () => {{}};
-  setTimeout(() => {{
+  globalThis.letGo = () => {
+    removeEventListener('click', hear, true);
     navigation.removeEventListener('navigate', refuse, true);
-    for (const way of ways) delete history[way];
-  }}, {RECENT_SECONDS * 1000});
-}}"""
+  };
+}"""
+# Of these the engine tells no listener in time, and only the page's own world has its `history`.
+HOLD_HISTORY = """for (const way of ['back', 'forward', 'go']) {
+  history[way] = (...to) => {
+    const { event } = window;
+    if (event?.type === 'click' && event.isTrusted) History.prototype[way].apply(history, to);
+  };
+}"""
+# Where the person's way leads to a file or nowhere, the page stays, and may go again.
+LET_GO = "globalThis.letGo?.()"
+LET_HISTORY_GO = "for (const way of ['back', 'forward', 'go']) delete history[way]"
 
 
 def prepare(page):
@@ -103,6 +118,7 @@ class PageLeaving(Asker):
         self.is_free = False
         # By this way, which is not the page's own, until they are there.
         self.persons_way = None
+        self.is_held_back = False
         self.left_at = self.answered_at = -math.inf
         self.closing = None
         # It came back with what the person had typed, and only `wouldStay` tells its wish.
@@ -116,6 +132,7 @@ class PageLeaving(Asker):
             self.page.fall()
         pulse.hurry()
         self.way, self.is_free = go, False
+        self.hold_back()
         go()
 
     def end(self):
@@ -267,10 +284,23 @@ class PageLeaving(Asker):
         if way:
             self.is_free, self.persons_way = True, way if is_own else None
             self.left_at = time.monotonic()
-            if is_own:
-                for world in (APART, PAGE):  # It could undo the one, and only there is its own `history`.
-                    self.page.runJavaScript(HOLD_BACK, world)
+            self.hold_back() if is_own else self.let_go()
             way()
+
+    def hold_back(self):
+        """From going by itself, until the person is where they want to go."""
+        page = self.page
+        if page.token is None and not page.is_empty and not page.url().isEmpty():
+            self.is_held_back = True
+            page.runJavaScript(HOLD_BACK, APART)
+            page.runJavaScript(HOLD_HISTORY, PAGE)
+
+    def let_go(self):
+        """The person's way has ended, and led to no other page. Nor are they asked about it just now."""
+        if self.is_held_back and self.question is None:
+            self.is_held_back = False
+            self.page.runJavaScript(LET_GO, APART)
+            self.page.runJavaScript(LET_HISTORY_GO, PAGE)
 
     def go_on(self):
         if self.is_free and self.persons_way:
@@ -278,6 +308,7 @@ class PageLeaving(Asker):
 
     def stay(self):
         self.end_question()
+        self.let_go()
         self.end_closing(False)
         self.way = None
         self.answered_at = time.monotonic()
