@@ -307,6 +307,8 @@ class Page(WebPage):
         self.is_empty = self.has_fallen = False
         self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
         self._tell_address(url, in_place)
+        if in_place and url == self.alerts.place:
+            self.leaving.let_go()  # The person's way lay in the same document.
         if not in_place:
             self.leaving.end()  # The last one may have asked to stay until now.
             self.leaving.is_held_back = False

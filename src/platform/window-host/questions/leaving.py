@@ -10,6 +10,7 @@ import time
 
 from addresses import host_of
 from language import texts
+from pages.gestures import RECENT_SECONDS
 from pages.scripts import APART, PAGE, run_in_every_document
 from qt import QtCore, QtWebEngineCore, soon
 from questions.above_page import AbovePage, Asker, Button, Buttons
@@ -119,6 +120,8 @@ class PageLeaving(Asker):
         # By this way, which is not the page's own, until they are there.
         self.persons_way = None
         self.is_held_back = False
+        self.looks = QtCore.QTimer(page, interval=RECENT_SECONDS * 1000)
+        self.looks.timeout.connect(self.look_for_way)
         self.left_at = self.answered_at = -math.inf
         self.closing = None
         # It came back with what the person had typed, and only `wouldStay` tells its wish.
@@ -294,6 +297,14 @@ class PageLeaving(Asker):
             self.is_held_back = True
             page.runJavaScript(HOLD_BACK, APART)
             page.runJavaScript(HOLD_HISTORY, PAGE)
+            self.looks.start()
+
+    def look_for_way(self):
+        """Nothing tells of one that never began, nor of every step inside the same document."""
+        if not self.page.is_leaving_document():
+            self.let_go()
+        if not self.is_held_back:
+            self.looks.stop()
 
     def let_go(self):
         """The person's way has ended, and led to no other page. Nor are they asked about it just now."""
