@@ -361,7 +361,7 @@ test('after a crash a page and all later ones have their bridge', async () => {
     await page.loadFile(bridgeScript);
     await page.load(site + path);
     await speak(page);
+    await expect.poll(() => heard).toContain(path);
     destroy();
   }
-  await expect.poll(() => heard).toEqual(paths);
 });

@@ -55,8 +55,8 @@ test('a wanted window becomes one that its page knows as its own, or nothing', a
 
   await onKey(page, `made = open('about:blank'); made.document.write('written');`);
   await expect.poll(() => popup?.page.value('document.body.innerText')).toBe('written');
-  // Its words are those of the site that has written it. The engine of 2022 lets no such page ask.
-  if (await page.value('!navigator.userAgent.includes("Chrome/102.")')) {
+  // Its words are those of the site that has written it. Engines before 2025 let no such page ask.
+  if (Number(await page.value('/Chrome.(\\d+)/.exec(navigator.userAgent)[1]')) > 122) {
     await popup?.page.run(`setTimeout(() => { document.title = 'heard ' + confirm('May I?'); })`);
     const answer = () => {
       popup?.page.focus();
