@@ -156,9 +156,7 @@ export function exampleViews(
     'pin-setup': show(access({ state: 'pin-setup', pinSetupAllowed: true })),
     'pin-setup-proof': show(access({ state: 'pin-setup' })),
     locked: show(access({ state: 'locked' })),
-    'locked-other-account': show(
-      access({ state: 'locked', notices: ['LOCAL_ACCOUNT_OTHER_ACCOUNT'] }),
-    ),
+    'locked-pin-not-changed': show(access({ state: 'locked', notices: ['pin-not-changed'] })),
     'locked-wrong-pin': show({
       ...access({ state: 'locked' }),
       lastError: { code: 'LOCAL_PIN_WAIT', retryAfterSeconds: 30 },

@@ -34,7 +34,10 @@ export function firstRunNotices(state: ApplicationState) {
   return state.firstRunNotices.length > 0 ? { firstRunNotices: state.firstRunNotices } : {};
 }
 
-/** The state of the account connection is said in the tray and the account screens only. */
+/**
+ * The state of the account connection is said in the tray and the account screens only, and so is
+ * that another account was refused: the PIN opens the workspace all the same.
+ */
 export function isPlainNotice(notice: string): boolean {
-  return !isConnectionNotice(notice);
+  return !isConnectionNotice(notice) && notice !== 'LOCAL_ACCOUNT_OTHER_ACCOUNT';
 }

@@ -224,11 +224,13 @@ describe('the card of a state', () => {
 });
 
 describe('the other cards', () => {
-  const state = applicationState(access({ notices: ['signed-out', 'previous-device'] }));
+  const state = applicationState(
+    access({ notices: ['signed-out', 'LOCAL_ACCOUNT_OTHER_ACCOUNT', 'previous-device'] }),
+  );
 
-  it('keeps connection notices to the account screens', () => {
+  it('keeps what is said of the account connection to the account screens', () => {
     expect(pageUnavailableView(state).notices).toEqual(['previous-device']);
-    expect(accountView(state, accountScreensView(), 0).notices).toHaveLength(2);
+    expect(accountView(state, accountScreensView(), 0).notices).toHaveLength(3);
   });
 
   it.each<[string, Partial<AccountScreensView>, string[], boolean?]>([
