@@ -5,6 +5,7 @@ import {
 } from '../../../src/shared/contracts/connection-providers.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
 import { type Clock, every, settledStep } from '../../../src/shared/timers.ts';
+import type { Connection } from '../../shared/connections.ts';
 import type { ShellMail } from '../main-side/shell-mail.ts';
 import { type Followers, latestFollowers } from '../web/followers.ts';
 import { type ConnectionAsks, type HeldConnection, heldConnection } from './held-connection.ts';
@@ -42,7 +43,7 @@ export function followedConnections({
   let isKnown = false;
   let isAtRest = true;
   let changes = 0;
-  const pages = latestFollowers(tell => isKnown && tell(shown()));
+  const pages = latestFollowers<Connection>(tell => isKnown && tell(shown()));
   const changed = () => {
     changes += 1;
     if (isKnown) pages.tell(shown());
@@ -51,7 +52,7 @@ export function followedConnections({
     heldConnection(provider, { asks, clock, changed }),
   );
   const all = Object.values(connections);
-  const shown = () => JSON.stringify(all.map(({ current }) => current()));
+  const shown = () => all.map(({ current }) => current());
 
   const again = settledStep(clock, LOOK_AGAIN_MS, () => void read());
   async function read(): Promise<void> {

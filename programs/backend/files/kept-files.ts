@@ -1,6 +1,7 @@
 import { succeeds } from '../../../src/shared/guarded.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
+import { changeOf } from '../../shared/list-changes.ts';
 import { type Followers, latestFollowers } from '../web/followers.ts';
 import { storedList } from './stored-list.ts';
 
@@ -25,12 +26,11 @@ const MENDED = 20;
 
 export function followedFiles(files: FileStore): KeptFiles {
   const list = storedList(files, LIST, areKeptFiles);
-  const pages = latestFollowers((tell, page) =>
-    list.all().then(
-      all => tell(JSON.stringify(all)),
+  const pages = latestFollowers<KeptFile>(
+    (tell, page) =>
       // Without the list the page has nothing to show: it comes again.
-      () => page.terminate(),
-    ),
+      list.all().then(tell, () => page.terminate()),
+    (all, before) => (before ? changeOf(before, all) : all),
   );
   /** Removed, while the list on the disk still names them: it had no room for a new one. */
   const stillNamed = new Set<string>();
@@ -40,7 +40,7 @@ export function followedFiles(files: FileStore): KeptFiles {
   };
 
   async function tell() {
-    pages.tell(JSON.stringify(await list.all()));
+    pages.tell(await list.all());
   }
 
   async function unlist(id: string) {

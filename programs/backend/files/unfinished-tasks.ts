@@ -16,11 +16,8 @@ const LIST = '7d2c1f0e-3a54-4c9b-8f61-52b9e0a7d318';
 export function unfinishedTasks(files: FileStore): UnfinishedTasks {
   // A damaged one must not keep the person from their work.
   const list = storedList(files, LIST, areTasks, { mayBeginAnew: true });
-  const pages = latestFollowers((tell, page) =>
-    list.all().then(
-      all => tell(JSON.stringify(all)),
-      () => page.terminate(),
-    ),
+  const pages = latestFollowers<ListedTask>((tell, page) =>
+    list.all().then(tell, () => page.terminate()),
   );
 
   async function change(
@@ -29,7 +26,7 @@ export function unfinishedTasks(files: FileStore): UnfinishedTasks {
   ) {
     // The task goes on also where the disk has no room for a word of it.
     await list.note(all => next(all.filter(task => task.id !== id)));
-    pages.tell(JSON.stringify(await list.all()));
+    pages.tell(await list.all());
   }
 
   return Object.freeze<UnfinishedTasks>({

@@ -1,4 +1,5 @@
 import { uptime } from 'node:os';
+import { isDeepStrictEqual } from 'node:util';
 import { isDiskFull } from '../../../src/shared/atomic-file.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../src/shared/queues.ts';
@@ -61,12 +62,12 @@ export async function outsideDocuments({
   const turns = serialQueue();
   /** How the last opening of a file went, as long as the person should see it. */
   const openings = new Map<string, Opening>();
-  let shown = '[]';
+  let shown: readonly OutsideDocument[] = [];
   let isCovered = false;
   let cancelLook = () => {};
   let cancelWatch = () => {};
 
-  const pages = latestFollowers(tell => tell(shown));
+  const pages = latestFollowers<OutsideDocument>(tell => tell(shown));
 
   /** What touches the copies, one thing after the other; the pages then see how they stand. */
   const inTurn = <T>(work: () => T | Promise<T>) =>
@@ -82,8 +83,8 @@ export async function outsideDocuments({
       const state = hasFailed ? 'not-kept' : isParted ? 'both-kept' : 'open';
       if (state !== 'open' || !states.has(fileId)) states.set(fileId, state);
     }
-    const now = JSON.stringify([...states].map(([id, state]) => ({ id, state })));
-    if (now === shown) return;
+    const now = Array.from(states, ([id, state]) => ({ id, state }));
+    if (isDeepStrictEqual(now, shown)) return;
     shown = now;
     pages.tell(shown);
   }

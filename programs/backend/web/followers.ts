@@ -35,33 +35,31 @@ export function followers<Change>(
 }
 
 /**
- * For what is told whole each time, first to each page that comes, as `greet` knows it: one that is
- * slow to hear gets only the latest.
+ * For a list, which is told first to each page that comes, as `greet` knows it: one that is slow to
+ * hear gets only the latest.
  */
-export function latestFollowers(
-  greet: (tell: (told: string) => void, page: WebSocket) => void,
-): Followers<string> {
+export function latestFollowers<Item>(
+  greet: (tell: (all: readonly Item[]) => void, page: WebSocket) => void,
+  /** What a page is sent that has heard `before`. */
+  words: (all: readonly Item[], before: readonly Item[] | null) => unknown = all => all,
+): Followers<readonly Item[]> {
   return followers(page => {
-    const tell = latestTo(page);
+    let heard: readonly Item[] | null = null;
+    let next: readonly Item[] | null = null;
+    let busy = false;
+    function tell(all: readonly Item[]) {
+      next = all;
+      if (busy) return;
+      busy = true;
+      const told = JSON.stringify(words(all, heard));
+      heard = all;
+      next = null;
+      page.send(told, () => {
+        busy = false;
+        if (next) tell(next);
+      });
+    }
     greet(tell, page);
     return tell;
   });
-}
-
-function latestTo(page: WebSocket): (told: string) => void {
-  let busy = false;
-  let next: string | null = null;
-  return function tell(told: string) {
-    if (busy) {
-      next = told;
-      return;
-    }
-    busy = true;
-    page.send(told, () => {
-      busy = false;
-      const waiting = next;
-      next = null;
-      if (waiting !== null) tell(waiting);
-    });
-  };
 }

@@ -13,7 +13,8 @@ import {
   type ConnectionRoom,
 } from '../../shared/connections.ts';
 import { areCopyTickets, type CopyTicket } from '../../shared/copy-tickets.ts';
-import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
+import { areKeptFiles, isKeptFile, type KeptFile } from '../../shared/kept-files.ts';
+import { changed, isListChange } from '../../shared/list-changes.ts';
 import {
   areNoteChanges,
   isNotesPage,
@@ -95,6 +96,8 @@ interface NotesListener {
   lost(): void;
 }
 
+const isKeptChange = isListChange(isKeptFile);
+
 const RECONNECT_MS = 1_000;
 const MOST_READ = 2_000_000;
 /** Browsers let only small requests outlive their page. */
@@ -174,7 +177,16 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       },
     }),
     kept: Object.freeze<ListedFiles>({
-      follow: hear => follow('kept', told => areKeptFiles(told) && hear(told)),
+      follow(hear) {
+        let all: readonly KeptFile[] = [];
+        // A page that comes anew hears of all of them, and then of the changes.
+        follow('kept', told => {
+          if (areKeptFiles(told)) all = told;
+          else if (isKeptChange(told)) all = changed(all, told);
+          else return;
+          hear(all);
+        });
+      },
       async add(file) {
         await ask('PUT', `kept/${file.id}`, JSON.stringify(file));
       },

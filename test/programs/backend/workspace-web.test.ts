@@ -131,7 +131,14 @@ test('files go by their names on every page, also those that were listed long ag
   await ask('PUT', `kept/${old.id}`, JSON.stringify({ ...old, size: 4 }));
   await ask('DELETE', `kept/${file.id}`);
   const grown = { ...old, size: 4 };
-  await expect.poll(() => told.slice(1)).toEqual([[file, old], [grown, file], [grown]]);
+  // Only where the list changed is told: thousands may stand in it.
+  await expect
+    .poll(() => told.slice(1))
+    .toEqual([
+      { at: 0, gone: 0, come: [file] },
+      { at: 0, gone: 2, come: [grown, file] },
+      { at: 1, gone: 1, come: [] },
+    ]);
   expect((await ask('GET', `files/${file.id}`)).status).toBe(404);
   page.terminate();
 });
