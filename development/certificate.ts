@@ -2,7 +2,7 @@ import {
   generateCertificateKeyPair,
   issueSelfSignedCertificate,
 } from '../src/main/local/vault/certificate/installation-certificate.ts';
-import type { TlsTrust } from '../src/platform/network/https-get.ts';
+import type { TlsTrust } from '../src/platform/network/new-connection.ts';
 import { LOOPBACK_ADDRESS } from '../src/shared/contracts/local-constants.ts';
 
 /** In PEM. */

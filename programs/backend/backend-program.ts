@@ -8,6 +8,7 @@ import { serveAccountChannel } from './account/account-channel.ts';
 import { accounts } from './account/accounts.ts';
 import { personKeeper } from './account/person.ts';
 import { openSessions } from './account/sessions.ts';
+import { statementKeys } from './account/statement-keys.ts';
 import { driveAsks } from './connections/drives.ts';
 import { followedConnections } from './connections/followed-connections.ts';
 import { mailboxAsks } from './connections/mailboxes.ts';
@@ -95,7 +96,10 @@ export const backendProgram: LocalProgram<
     sessions.onEnded(mailboxes.lock);
     sessions.onEnded(drives.lock);
     const server = await serveLoopback({ hop, answer, upgrade });
-    serveAccountChannel(port, accounts({ person, sessions, language, clock }));
+    serveAccountChannel(
+      port,
+      accounts({ person, sessions, statementKey: statementKeys(port), language, clock }),
+    );
     console.log('LOCAL_MAIL_SYNC event=off reason=no-provider-registry');
     return server;
   },

@@ -6,6 +6,7 @@ import { createVimraAccountClient } from '../../src/main/local/account/client/cr
 import { browse } from '../support/browse.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
+import { transportTo } from '../support/transport-to.ts';
 
 let services: DevelopmentServices;
 beforeAll(async () => {
@@ -29,6 +30,7 @@ async function computerOf(choices: readonly Choice[]) {
     directory: await temporaryFolder(),
     installationId: '5f0c1a7e-3b2d-4c8f-9a61-7d4e2b0c8f13',
     keyStore: memoryKeyStore(),
+    transportTo,
     async openExternal(address) {
       const { location = '' } = await browse(address, { form: left.shift() ?? {} });
       expect((await browse(location)).status).toBe(200);

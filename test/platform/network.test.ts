@@ -8,6 +8,7 @@ import { createSessionProxy, type SessionRules } from '../../src/platform/networ
 import type { SystemProxy } from '../../src/platform/protocol/records.ts';
 import { joinSockets } from '../../src/shared/join-sockets.ts';
 import { manualClock } from '../support/manual-clock.ts';
+import { systemProxy } from '../support/system-proxy.ts';
 
 const TLS_HELLO = '\u0016\u0003\u0001hello';
 
@@ -233,24 +234,6 @@ test('a name leads to whichever of its first addresses answers', async () => {
   expect(await open('dead.test', 'any words')).toMatch(/heard$/);
   expect(await open('endless.test', 'any words')).toMatch(/^HTTP\/1.1 403/);
 });
-
-/** The computer's own proxy, which notes where it is asked to go. */
-async function systemProxy() {
-  const asked: string[] = [];
-  const server = createHttpServer((_, response) => response.end()).on(
-    'connect',
-    ({ url, headers }, client) => {
-      asked.push(`${url} ${headers['proxy-authorization']}`);
-      const port = Number(url?.split(':')[1]);
-      const site = connect({ port, host: '127.0.0.1' }).on('error', () => {});
-      client.write('HTTP/1.1 200 OK\r\n\r\n');
-      joinSockets(client as never, site);
-    },
-  );
-  const login = { user: 'me', password: 'p w' };
-  const proxy = { kind: 'http', host: '127.0.0.1', port: await portOf(server), ...login } as const;
-  return { asked, proxy, shown: shownLogin(login) };
-}
 
 test('what is encrypted goes on to the proxy of the computer, and nothing else does', async () => {
   const { asked, proxy, shown } = await systemProxy();

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
+import { publishedKeys } from '../../src/main/local/account/service/published-keys.ts';
 import { createLocalFront } from '../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../src/main/local/front/prepare-local-shell.ts';
 import { LocalAccountChannel } from '../../src/main/local/programs/account-channel.ts';
@@ -22,17 +23,18 @@ import { accountComputer } from '../support/account-client.ts';
 import { accountServiceForTest } from '../support/account-service.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
+import { transportTo } from '../support/transport-to.ts';
 
 const installationKey = new Uint8Array(32).fill(7);
 
 /** The three true programs as processes of their own, with a person bound and signed in. */
-async function workspace() {
+async function workspace(issuer: string) {
   const home = await temporaryFolder();
   const folder = async (name: string) => {
     await mkdir(join(home, name));
     return join(home, name);
   };
-  const channel = new LocalAccountChannel();
+  const channel = new LocalAccountChannel({ publishedKeys: publishedKeys(transportTo([issuer])) });
   const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
   onTestFinished(() => front.close());
   await front.listen();
@@ -114,9 +116,9 @@ async function workspace() {
 }
 
 test('a workspace is bound, kept through the death of each program, and locked', async () => {
-  const { home, supervisor, channel, opened, ask, hear, kill } = await workspace();
   const rig = await accountServiceForTest();
   const { origin: issuer } = rig.service;
+  const { home, supervisor, channel, opened, ask, hear, kill } = await workspace(issuer);
   const account = (await accountComputer(rig)).run();
   await account.start();
   onTestFinished(account.stop);

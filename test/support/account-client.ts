@@ -11,6 +11,7 @@ import { vimraAccountClient } from '../../src/main/local/account/client/vimra-ac
 import { ADA, type accountServiceForTest } from './account-service.ts';
 import { memoryKeyStore } from './memory-key-store.ts';
 import { temporaryFolder } from './temporary-folder.ts';
+import { transportTo } from './transport-to.ts';
 
 type Rig = Awaited<ReturnType<typeof accountServiceForTest>>;
 
@@ -58,6 +59,7 @@ export async function accountComputer(rig: Rig, person = ADA) {
         settings,
         directory,
         keyStore,
+        transportTo,
         installationId: '5f0c1a7e-3b2d-4c8f-9a61-7d4e2b0c8f13',
         openExternal: async () => {},
         appVersion: '0.1.0',

@@ -3,8 +3,8 @@ import { onTestFinished } from 'vitest';
 import { freshCertificate, trustIn } from '../../development/certificate.ts';
 import { serve } from '../../development/http.ts';
 import { connectToFirst } from '../../src/platform/network/connect-to-first.ts';
-import type { TlsTrust } from '../../src/platform/network/https-get.ts';
 import { createNetwork, type NetworkPorts } from '../../src/platform/network/network.ts';
+import type { TlsTrust } from '../../src/platform/network/new-connection.ts';
 
 /** Sites of the public internet, played on this computer; none of the rules about addresses is eased. */
 export interface PlayedInternet {

@@ -1,7 +1,6 @@
 import { onTestFinished } from 'vitest';
 import { openProviders } from '../../development/providers/providers.ts';
 import { openPeopleBook } from '../../development/sign-in-directories/people-book.ts';
-import { nodeAccountHttpTransport } from '../../src/main/local/account/service/node-account-http-transport.ts';
 import {
   type FilesSettingsOverrides,
   resolveFilesSettings,
@@ -11,6 +10,7 @@ import {
   resolveMailSettings,
 } from '../../src/main/local/mail/mail-provider-settings.ts';
 import { browse } from './browse.ts';
+import { transportTo } from './transport-to.ts';
 
 const DEVELOPMENT = { allowLoopbackHttp: true };
 
@@ -18,14 +18,14 @@ const DEVELOPMENT = { allowLoopbackHttp: true };
 export async function mailProvidersForTest(more: MailSettingsOverrides = {}) {
   const providers = await openedProviders();
   const settings = resolveMailSettings({ ...providers.settings.mail, ...more }, DEVELOPMENT);
-  return { providers, settings, transport: nodeAccountHttpTransport(settings) };
+  return { providers, settings, transport: transportTo(settings.allowedOrigins) };
 }
 
 /** The same of drives. */
 export async function driveProvidersForTest(more: FilesSettingsOverrides = {}) {
   const providers = await openedProviders();
   const settings = resolveFilesSettings({ ...providers.settings.files, ...more }, DEVELOPMENT);
-  return { providers, settings, transport: nodeAccountHttpTransport(settings) };
+  return { providers, settings, transport: transportTo(settings.allowedOrigins) };
 }
 
 async function openedProviders() {

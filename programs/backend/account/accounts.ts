@@ -6,11 +6,12 @@ import {
   type BackendRefusalCode,
   LOCAL_SIGN_IN_AUDIENCE,
 } from '../../../src/shared/contracts/account-messages.ts';
+import { isServiceOrigin } from '../../../src/shared/service-origin.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { PersonKeeper } from './person.ts';
 import type { Sessions } from './sessions.ts';
 import { type Challenge, readStatement, type Statement } from './statement.ts';
-import { isIssuer, statementKey } from './statement-keys.ts';
+import type { StatementKey } from './statement-keys.ts';
 
 /** What the main side may ask about the workspace's one person; a refusal is its code. */
 export type Accounts = {
@@ -22,6 +23,7 @@ export type Accounts = {
 interface AccountsOptions {
   readonly person: PersonKeeper;
   readonly sessions: Sessions;
+  readonly statementKey: StatementKey;
   /** The workspace's language where the person chose none. */
   readonly language: string;
   readonly clock: Clock;
@@ -38,13 +40,19 @@ interface PendingSignIn extends Statement {
   readonly issuer: string;
 }
 
-export function accounts({ person, sessions, language, clock }: AccountsOptions): Accounts {
+export function accounts({
+  person,
+  sessions,
+  statementKey,
+  language,
+  clock,
+}: AccountsOptions): Accounts {
   const challenge = heldOnce<Challenge>(clock);
   const pending = heldOnce<PendingSignIn>(clock);
   let locks = 0;
 
   const proven = async ({ statement, issuer, loopbackHttp }: AccountAsk['sign-in']) => {
-    if (!isIssuer(issuer, loopbackHttp)) return 'LOCAL_ACCOUNT_REQUEST_INVALID';
+    if (!isServiceOrigin(issuer, loopbackHttp)) return 'LOCAL_ACCOUNT_REQUEST_INVALID';
     const asked = challenge.take();
     if (!asked) return 'LOCAL_ACCOUNT_STATEMENT_REFUSED';
     try {

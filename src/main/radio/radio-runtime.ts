@@ -1,4 +1,4 @@
-import type { TlsTrust } from '../../platform/network/https-get.ts';
+import type { TlsTrust } from '../../platform/network/new-connection.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { createRadioDirectory, type RadioDirectory } from './directory/radio-directory.ts';
 import type { HopPolicy } from './requests/hop-policy.ts';

@@ -1,8 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { request } from 'node:https';
-import { isIP } from 'node:net';
-import { type ConnectionOptions, connect } from 'node:tls';
 import type { ConnectionRules, Network } from './network.ts';
+import { newConnection, type TlsTrust } from './new-connection.ts';
 
 interface HttpsRequest extends Pick<ConnectionRules, 'addresses'> {
   readonly headers: Readonly<Record<string, string>>;
@@ -12,9 +11,6 @@ interface HttpsRequest extends Pick<ConnectionRules, 'addresses'> {
 
 /** Follows no redirect. */
 type HttpsGet = (url: string, asked: HttpsRequest) => Promise<IncomingMessage>;
-
-/** Whom a request trusts; the public authorities when absent. */
-export type TlsTrust = Pick<ConnectionOptions, 'ca' | 'checkServerIdentity'>;
 
 /**
  * The main side's own requests: with nothing of the person's browsing, so no cookie, no cache, and
@@ -28,26 +24,14 @@ export function httpsGet({
   readonly tls?: TlsTrust | undefined;
 }): HttpsGet {
   return async (url, { headers, signal, addresses }) => {
-    const { hostname, port } = new URL(url);
-    const host = hostname.replace(/^\[|\]$/g, '');
-    const to = { host, port: Number(port || 443) };
-    const { socket } = await network.connect(to, { addresses, signal });
+    const socket = await newConnection(network, new URL(url), tls, { addresses, signal });
     return new Promise((resolve, reject) => {
       request(url, {
         // Without an agent it would take 80, and say so to the server.
         defaultPort: 443,
         signal,
         headers: { ...headers, Connection: 'close' },
-        createConnection: () =>
-          connect({
-            ...tls,
-            socket,
-            // Whom the certificate must name; the socket alone would stand for this computer.
-            host,
-            // Said outright, since an environment variable could else admit any server.
-            rejectUnauthorized: true,
-            ...(!isIP(host) && { servername: host }),
-          }),
+        createConnection: () => socket,
       })
         // Heard for as long as the answer lasts: a fault within it must not end the program.
         .on('error', reject)

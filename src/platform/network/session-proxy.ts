@@ -5,7 +5,7 @@ import type { Socket } from 'node:net';
 import { cut } from '../../shared/client-connections.ts';
 import { joinSockets } from '../../shared/join-sockets.ts';
 import { loopbackHttp } from '../../shared/loopback-http.ts';
-import type { Destination } from './destination.ts';
+import { type Destination, destinationOf } from './destination.ts';
 import { forwardPlainRequest } from './forward-plain-request.ts';
 import type { ConnectionRules, Network } from './network.ts';
 import { type ProxyLogin, shownLogin } from './proxy-login.ts';
@@ -199,9 +199,9 @@ function joinEncrypted(client: Socket, proxy: Socket): void {
 
 /** Throws for what is no plain address. */
 function placeOf(url: string): Destination {
-  const { protocol, hostname, port } = new URL(url);
-  if (protocol !== 'http:') throw new TypeError('Only plain addresses are asked for here.');
-  return { host: hostname.replace(/^\[|\]$/g, ''), port: Number(port || 80) };
+  const address = new URL(url);
+  if (address.protocol !== 'http:') throw new TypeError('Only plain addresses are asked for here.');
+  return destinationOf(address);
 }
 
 function untilClosed(client: EventEmitter): AbortSignal {

@@ -7,6 +7,12 @@ export const ACCOUNT_MESSAGE = Object.freeze({
   answer: 'kelvora-local/account-answer',
 });
 
+/** What the backend program asks the main side, which alone has a way to the net. */
+export const STATEMENT_KEYS_MESSAGE = Object.freeze({
+  ask: 'kelvora-local/statement-keys-ask',
+  answer: 'kelvora-local/statement-keys-answer',
+});
+
 export const ACCOUNT_OPS = Object.freeze([
   'status',
   'challenge',

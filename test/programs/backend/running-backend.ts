@@ -5,9 +5,14 @@ import { vi } from 'vitest';
 import { backendProgram } from '../../../programs/backend/backend-program.ts';
 import { serveLoopback } from '../../../programs/shared/loopback-server.ts';
 import type { Note } from '../../../programs/shared/notes.ts';
-import type { AccountAsk, AccountOp } from '../../../src/shared/contracts/account-messages.ts';
+import {
+  type AccountAsk,
+  type AccountOp,
+  STATEMENT_KEYS_MESSAGE,
+} from '../../../src/shared/contracts/account-messages.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
-import type { Fields } from '../../../src/shared/strict-read.ts';
+import { type Fields, fieldsOf } from '../../../src/shared/strict-read.ts';
+import { keysAnswer } from '../../support/transport-to.ts';
 
 const HOP = new Uint8Array(32).fill(1);
 const ENGINE_HOP = new Uint8Array(32).fill(2);
@@ -73,7 +78,11 @@ export async function runningBackend(person: Fields | null = null) {
         peers: { engine: { port: engine.port, hopSecret: ENGINE_HOP } },
       },
       {
-        post: message => toMain.tell(message as Fields),
+        post(message) {
+          const said = fieldsOf(message);
+          if (said.type !== STATEMENT_KEYS_MESSAGE.ask) toMain.tell(said);
+          else void keysAnswer(said).then(toProgram.tell);
+        },
         onMessage: toProgram.add,
         onGone: () => () => {},
       },

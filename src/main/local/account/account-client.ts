@@ -5,6 +5,7 @@ import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { KeyStore } from '../vault/key-store.ts';
 import type { AccountSettings } from './account-settings.ts';
 import type { AccountCode, RateLimitKind } from './service/account-codes.ts';
+import type { TransportTo } from './service/account-http.ts';
 import type { AccountLog } from './service/account-log.ts';
 import type {
   Account,
@@ -107,6 +108,7 @@ export interface VimraAccountClientOptions {
   readonly directory: string;
   readonly installationId: string;
   readonly keyStore: KeyStore;
+  readonly transportTo: TransportTo;
   openExternal(address: string): Promise<void>;
   readonly appVersion: string;
   readonly platform: NodeJS.Platform;

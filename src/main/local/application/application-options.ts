@@ -8,6 +8,7 @@ import type { Clock } from '../../../shared/timers.ts';
 import type { LockSignals, WorkspaceAccessOptions } from '../access/access-ports.ts';
 import type { ConnectionLossReason } from '../access/access-snapshot.ts';
 import type { AccountSettingsInput } from '../account/account-settings.ts';
+import type { TransportTo } from '../account/service/account-http.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import type { NetworkState, PartFactory, PowerEvents } from '../parts/part.ts';
@@ -33,6 +34,7 @@ export interface ApplicationOptions {
   readonly localSession: Session;
   readonly defaultSession: Session;
   readonly keyStore: KeyStore;
+  readonly transportTo: TransportTo;
   readonly baseLauncher: ProcessLauncher;
   readonly loadEngine: (file: string) => Promise<EngineModule>;
   readonly parentEnvironment: Readonly<Record<string, string | undefined>>;

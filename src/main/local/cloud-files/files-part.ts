@@ -16,6 +16,11 @@ export function createFilesPart({
   ...setup
 }: FilesPartOptions): Part {
   return connectionPart('cloud-files', DRIVES, setup, ports =>
-    createShellFilesChannel({ ...setup, ...ports, settings }),
+    createShellFilesChannel({
+      ...setup,
+      ...ports,
+      settings,
+      transport: setup.transportTo(settings.allowedOrigins),
+    }),
   );
 }

@@ -2,7 +2,6 @@ import { type Outcome, type Refusal, refused } from '../../../shared/coded-error
 import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { AccountHttpTransport } from '../account/service/account-http.ts';
-import { nodeAccountHttpTransport } from '../account/service/node-account-http-transport.ts';
 import { ALWAYS_ONLINE, type Scheduler, SYSTEM_SCHEDULER } from '../account/session/scheduler.ts';
 import type { LoggedEvent } from '../log/event-line.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
@@ -46,7 +45,7 @@ export interface ConnectionChannelOptions<Connection extends StoredAccount, Sett
   readonly log?: ((event: LoggedEvent) => void) | undefined;
   /** Shorter limits than the protocol's own. */
   readonly limits?: AskLimits<Asks> | undefined;
-  readonly transport?: AccountHttpTransport | undefined;
+  readonly transport: AccountHttpTransport;
   readonly scheduler?: Scheduler | undefined;
 }
 
@@ -119,7 +118,7 @@ export function connectionChannel<
     network = ALWAYS_ONLINE,
     log: sink,
     limits,
-    transport = nodeAccountHttpTransport({ allowedOrigins: settings.allowedOrigins }),
+    transport,
     scheduler: clock = SYSTEM_SCHEDULER,
   }: ConnectionChannelOptions<Connection, Settings, Asks>,
   ownSide: (ground: ConnectionGround<Connection, Ask>) => OwnSide<Asks, Replies>,

@@ -16,6 +16,11 @@ export function createMailPart({
   ...setup
 }: MailPartOptions): Part {
   return connectionPart('mail', MAILBOXES, setup, ports =>
-    createShellMailChannel({ ...setup, ...ports, settings }),
+    createShellMailChannel({
+      ...setup,
+      ...ports,
+      settings,
+      transport: setup.transportTo(settings.allowedOrigins),
+    }),
   );
 }

@@ -15,7 +15,7 @@ export interface PartServices {
 
 export type ConnectionPartSetup = Pick<
   PartSetup,
-  'installationId' | 'keyStore' | 'openExternal' | 'power' | 'network'
+  'installationId' | 'keyStore' | 'transportTo' | 'openExternal' | 'power' | 'network'
 > & { readonly directory: string; readonly key: Uint8Array; log(event: LoggedEvent): void };
 
 export type MailPartSetup = ConnectionPartSetup &
@@ -76,7 +76,7 @@ export function fileConnectionsPart(
 }
 
 function connectionSetup(
-  { installationId, keyStore, openExternal, power, network, ...setup }: PartSetup,
+  { installationId, keyStore, transportTo, openExternal, power, network, ...setup }: PartSetup,
   name: string,
   keyPurpose: PartKeyPurpose,
 ): ConnectionPartSetup {
@@ -85,6 +85,7 @@ function connectionSetup(
     key: setup.deriveKey(keyPurpose),
     installationId,
     keyStore,
+    transportTo,
     openExternal,
     power,
     network,

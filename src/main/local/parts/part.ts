@@ -4,6 +4,7 @@ import type { Log } from '../../../shared/guarded.ts';
 import { text } from '../../../shared/strict-read.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { AccountStatement, LocalVimraAccountClient } from '../account/account-client.ts';
+import type { TransportTo } from '../account/service/account-http.ts';
 import type { MailAfterSignIn } from '../mail/mail-after-sign-in.ts';
 import type { ProcessLauncher } from '../programs/process-launcher.ts';
 import type { KeyStore } from '../vault/key-store.ts';
@@ -38,6 +39,7 @@ export interface PartSetup {
   /** Works only while the factory runs: a part keeps a copy of a key it needs later. */
   deriveKey(purpose: PartKeyPurpose): Uint8Array;
   readonly keyStore: KeyStore;
+  readonly transportTo: TransportTo;
   /** Opens an address in the person's own browser. */
   openExternal(address: string): Promise<void>;
   readonly power: PowerEvents;

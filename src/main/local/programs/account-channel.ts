@@ -6,6 +6,7 @@ import {
   type ChannelCode,
   type LockReason,
   SIGN_IN_PURPOSES,
+  STATEMENT_KEYS_MESSAGE,
   type UnlockMethod,
 } from '../../../shared/contracts/account-messages.ts';
 import { MESSAGE } from '../../../shared/contracts/child-protocol.ts';
@@ -14,6 +15,7 @@ import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { listenerList } from '../../../shared/listeners.ts';
 import { isPlainRecord, oneOf } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { PublishedKeys } from '../account/service/published-keys.ts';
 import { type AccountResult, readAccountAnswer } from './account-answers.ts';
 import { LOCAL_BACKEND_CHILD } from './child-definitions.ts';
 import type { LaunchRecord, ProcessHandle, ProcessLauncher } from './process-launcher.ts';
@@ -31,6 +33,8 @@ type Answer =
 interface AccountChannelOptions {
   readonly timeoutMs?: number | undefined;
   readonly backendName?: string | undefined;
+  /** Asked for the backend; without it no statement can be checked. */
+  readonly publishedKeys?: PublishedKeys | undefined;
   readonly clock?: Clock | undefined;
 }
 
@@ -41,6 +45,7 @@ interface AccountChannelOptions {
 export class LocalAccountChannel {
   readonly #timeoutMs: number;
   readonly #backendName: string;
+  readonly #publishedKeys: PublishedKeys;
   readonly #clock: Clock;
   readonly #readyListeners = listenerList();
   #current: Attachment | null = null;
@@ -49,10 +54,12 @@ export class LocalAccountChannel {
   constructor({
     timeoutMs = 30_000,
     backendName = LOCAL_BACKEND_CHILD,
+    publishedKeys = async () => null,
     clock = systemClock,
   }: AccountChannelOptions = {}) {
     this.#timeoutMs = timeoutMs;
     this.#backendName = backendName;
+    this.#publishedKeys = publishedKeys;
     this.#clock = clock;
   }
 
@@ -140,7 +147,14 @@ export class LocalAccountChannel {
       queueMicrotask(() => this.#readyListeners.tell());
     } else if (message.type === ACCOUNT_MESSAGE.answer && typeof message.id === 'number') {
       attachment.waiting.get(message.id)?.({ message });
+    } else if (message.type === STATEMENT_KEYS_MESSAGE.ask) {
+      void this.#tellKeys(attachment.handle, String(message.issuer));
     }
+  }
+
+  async #tellKeys(handle: ProcessHandle, issuer: string) {
+    const published = await this.#publishedKeys(issuer);
+    handle.send({ type: STATEMENT_KEYS_MESSAGE.answer, issuer, published });
   }
 
   async #ask<Op extends AccountOp>(op: Op, members: AccountAsk[Op]): Promise<AccountResult<Op>> {

@@ -3,6 +3,7 @@ import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.
 import { lockSignalsFrom } from '../access/access-ports.ts';
 import { createVimraAccountClient } from '../account/client/create-account-client.ts';
 import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
+import { nodeAccountHttpTransport } from '../account/service/node-account-http-transport.ts';
 import type { ApplicationHooks } from '../application/application-options.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
 import { createProcessesLog } from '../log/processes-log.ts';
@@ -48,6 +49,8 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     localSession: ground.pageSession,
     defaultSession: sessions.default,
     keyStore: desktop.keyStore,
+    transportTo: allowedOrigins =>
+      nodeAccountHttpTransport({ allowedOrigins, network: desktop.network }),
     baseLauncher: childProcessLauncher(),
     loadEngine: file => import(pathToFileURL(file).href),
     parentEnvironment: process.env,

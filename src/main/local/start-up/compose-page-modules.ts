@@ -1,4 +1,4 @@
-import type { TlsTrust } from '../../../platform/network/https-get.ts';
+import type { TlsTrust } from '../../../platform/network/new-connection.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
 import { registerLocalRefusals } from '../../desktop-shell/refused-calls/register-refusals.ts';
 import { setupAutoUpdater } from '../../desktop-shell/refused-calls/update-stub.ts';

@@ -1,5 +1,5 @@
 import type { Desktop } from '../../../platform/desktop.ts';
-import type { TlsTrust } from '../../../platform/network/https-get.ts';
+import type { TlsTrust } from '../../../platform/network/new-connection.ts';
 import type { PeerJudge, Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, numberLocale } from '../../../shared/interface-language.ts';

@@ -1,5 +1,6 @@
-import { httpsGet, type TlsTrust } from '../../../platform/network/https-get.ts';
+import { httpsGet } from '../../../platform/network/https-get.ts';
 import type { Network } from '../../../platform/network/network.ts';
+import type { TlsTrust } from '../../../platform/network/new-connection.ts';
 import { screenFilterRequest } from '../../web-safety/request-screening.ts';
 import type { SiteFilter } from '../../web-safety/site-filter.ts';
 import { refuse } from '../radio-failure.ts';

@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { DEFAULT_TIMING } from '../../../../src/main/local/account/account-build.ts';
 import { createAccountServiceClient } from '../../../../src/main/local/account/service/account-service-client.ts';
-import { nodeAccountHttpTransport } from '../../../../src/main/local/account/service/node-account-http-transport.ts';
 import {
   ALWAYS_ONLINE,
   type Scheduler,
@@ -15,6 +14,7 @@ import { sealedAccountRecordStore } from '../../../../src/main/local/account/sto
 import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import { transportTo } from '../../../support/transport-to.ts';
 import { accountRecord } from './account-record.ts';
 
 /** In it no time passes any more. */
@@ -23,7 +23,7 @@ const KILLED: Scheduler = { ...SYSTEM_SCHEDULER, after: () => () => {} };
 it('goes on after lost answers and a kill, until the person signs out', async () => {
   const { service, signIn } = await accountServiceForTest();
   const { origin } = service;
-  const transport = nodeAccountHttpTransport({ allowedOrigins: [origin] });
+  const transport = transportTo([origin]);
   const client = createAccountServiceClient({ origin, transport, timeoutMs: 20_000 });
   const directory = join(await temporaryFolder(), 'account');
   const keyStore = memoryKeyStore();

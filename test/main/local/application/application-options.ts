@@ -5,6 +5,7 @@ import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { playedAccount } from '../../../support/played-account.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
+import { transportTo } from '../../../support/transport-to.ts';
 
 /** A computer on which nothing happens by itself; a test changes what it is about. */
 export function applicationOptions(changes: Partial<ApplicationOptions> = {}): ApplicationOptions {
@@ -34,6 +35,7 @@ export function applicationOptions(changes: Partial<ApplicationOptions> = {}): A
     localSession: memorySession().session,
     defaultSession: memorySession().session,
     keyStore: memoryKeyStore(),
+    transportTo,
     baseLauncher: {
       kind: 'none',
       launch() {

@@ -11,6 +11,7 @@ import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { playedBackend } from '../../../support/played-backend.ts';
 import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import { transportTo } from '../../../support/transport-to.ts';
 
 /** The part in an application that is played. */
 async function part() {
@@ -28,6 +29,7 @@ async function part() {
     installationId: randomUUID(),
     key: randomBytes(32),
     keyStore: memoryKeyStore(),
+    transportTo,
     settings,
     openExternal: browserChoosing(NOA.google).openExternal,
     power: { onSuspend: () => () => {}, onResume: () => () => {} },

@@ -3,7 +3,6 @@ import { runBrowserSignIn } from '../browser/browser-sign-in.ts';
 import { runMicrosoftSignIn } from '../browser/microsoft-sign-in.ts';
 import { safeAccountLog } from '../service/account-log.ts';
 import { createAccountServiceClient } from '../service/account-service-client.ts';
-import { nodeAccountHttpTransport } from '../service/node-account-http-transport.ts';
 import { SYSTEM_SCHEDULER } from '../session/scheduler.ts';
 import { accountFiles } from '../stored/account-files.ts';
 import { osSealedDeviceKeyStore } from '../stored/device-key-store.ts';
@@ -21,21 +20,19 @@ export function createVimraAccountClient(
 
 /** The true service, browser and files of a run. */
 export function accountClientPorts(options: VimraAccountClientOptions): AccountClientPorts {
-  const { settings, keyStore, openExternal } = options;
+  const { settings, keyStore, openExternal, transportTo } = options;
   const scheduler = SYSTEM_SCHEDULER;
   const files = accountFiles(options);
-  // Each reaches one origin only, so that nothing meant for one place can travel to another.
-  const transportTo = (origin: string) => nodeAccountHttpTransport({ allowedOrigins: [origin] });
   const service = createAccountServiceClient({
     origin: settings.serviceOrigin,
-    transport: transportTo(settings.serviceOrigin),
+    transport: transportTo([settings.serviceOrigin]),
     timeoutMs: settings.timing.requestTimeoutMs,
   });
   const shared = { settings, openExternal, now: service.serviceTimeMs };
-  const directory = { ...shared, transport: transportTo(settings.authorityOrigin) };
+  const directory = { ...shared, transport: transportTo([settings.authorityOrigin]) };
   const microsoft = settings.doorM && {
     ...shared,
-    transport: transportTo(settings.doorM.loginOrigin),
+    transport: transportTo([settings.doorM.loginOrigin]),
   };
   return {
     settings,

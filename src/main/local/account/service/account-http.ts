@@ -7,6 +7,9 @@ export interface AccountHttpTransport {
   send(request: TransportRequest): Promise<TransportOutcome>;
 }
 
+/** Each reaches its own origins only, so that nothing meant for one place can travel to another. */
+export type TransportTo = (allowedOrigins: readonly string[]) => AccountHttpTransport;
+
 export interface TransportRequest {
   readonly method: string;
   readonly url: string;

@@ -1,6 +1,9 @@
 import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
+import type { Socket } from 'node:net';
 import { createSecureContext, rootCertificates, type SecureContext } from 'node:tls';
+import type { Network } from '../../../../platform/network/network.ts';
+import { newConnection, type TlsTrust } from '../../../../platform/network/new-connection.ts';
 import { codeOf } from '../../../../shared/coded-error.ts';
 import { isSafeTransport } from '../../../../shared/service-origin.ts';
 import { systemClock } from '../../../../shared/timers.ts';
@@ -13,6 +16,7 @@ import type {
 
 interface AccountHttpTransportOptions {
   readonly allowedOrigins: readonly string[];
+  readonly network: Pick<Network, 'connect'>;
   /** Stamps the answers. */
   readonly now?: (() => number) | undefined;
   /** By default the public roots that come with the program, whatever the computer trusts. */
@@ -22,25 +26,30 @@ interface AccountHttpTransportOptions {
 /** A new connection for each request; a redirect is an answer like any other. */
 export function nodeAccountHttpTransport({
   allowedOrigins,
+  network,
   now = systemClock.now,
   trustedRoots,
 }: AccountHttpTransportOptions): AccountHttpTransport {
-  const own = trustedRoots && trusting(trustedRoots);
+  const trust = trustedRoots ? { secureContext: trusting(trustedRoots) } : PUBLIC_TRUST;
   return Object.freeze({
     send(request: TransportRequest) {
       const address = allowedAddress(request.url, allowedOrigins);
       if (address === null) return Promise.resolve(failed('address-not-allowed', false));
       if (request.signal?.aborted) return Promise.resolve(failed('aborted', false));
-      return exchange(request, address, now, () => own ?? publicTrust());
+      return exchange(request, address, now, signal =>
+        newConnection(network, address, trust, { signal }),
+      );
     },
   });
 }
 
-/** Reading all public roots holds everything up for a moment, so it is done once. */
-function publicTrust(): SecureContext {
-  publicRoots ??= trusting(rootCertificates);
-  return publicRoots;
-}
+/** Reading all public roots holds everything up for a moment, so it is done once, and only in need. */
+const PUBLIC_TRUST: TlsTrust = Object.freeze({
+  get secureContext() {
+    publicRoots ??= trusting(rootCertificates);
+    return publicRoots;
+  },
+});
 let publicRoots: SecureContext | undefined;
 
 function trusting(roots: readonly string[]): SecureContext {
@@ -60,11 +69,12 @@ function exchange(
   { method, headers, body, maxAnswerBytes, timeoutMs, signal }: TransportRequest,
   address: URL,
   now: () => number,
-  trust: () => SecureContext,
+  connect: (signal: AbortSignal) => Promise<Socket>,
 ): Promise<TransportOutcome> {
   return new Promise(resolve => {
     let sent = false;
     let request: ClientRequest | null = null;
+    const over = new AbortController();
     const fail = (reason: TransportFailureReason) => settle(failed(reason, sent));
     const lost = () => fail(sent ? 'connection-lost' : 'connect-failed');
     const abort = () => fail('aborted');
@@ -75,6 +85,7 @@ function exchange(
       cancelTimer();
       signal?.removeEventListener('abort', abort);
       resolve(outcome);
+      over.abort();
       request?.destroy();
     }
 
@@ -113,19 +124,21 @@ function exchange(
           connection: 'close',
           ...(body && { 'content-length': String(body.length) }),
         },
-        agent: false,
-        // Said outright, since an environment variable could else admit any server.
-        ...(secure && { secureContext: trust(), rejectUnauthorized: true }),
+        // Without an agent it would take 80 for both, and say so to the server.
+        defaultPort: secure ? 443 : 80,
+        createConnection(_, connected) {
+          connect(over.signal).then(socket => connected(null, socket), lost);
+          return null;
+        },
       });
     } catch {
       // A header that no request can carry.
       return fail('connect-failed');
     }
-    request.on('socket', socket =>
-      socket.once(secure ? 'secureConnect' : 'connect', () => {
-        sent = true;
-      }),
-    );
+    request.on('socket', socket => {
+      if (secure) socket.once('secureConnect', () => (sent = true));
+      else sent = true;
+    });
     request.on('response', receive);
     request.on('error', error =>
       // The parser refuses a length that is no number before anyone can look at it.

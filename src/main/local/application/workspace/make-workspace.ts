@@ -1,6 +1,7 @@
 import { safely } from '../../../../shared/guarded.ts';
 import type { LocalVimraAccountClient } from '../../account/account-client.ts';
 import type { AccountEvent } from '../../account/service/account-log.ts';
+import { publishedKeys } from '../../account/service/published-keys.ts';
 import { logFrontCounters } from '../../front/local-front-counters.ts';
 import { eventLine } from '../../log/event-line.ts';
 import { createMailAfterSignIn, type MailAfterSignIn } from '../../mail/mail-after-sign-in.ts';
@@ -42,6 +43,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
     directory: core.folders.account,
     installationId: vault.installationId,
     keyStore: options.keyStore,
+    transportTo: options.transportTo,
     openExternal: options.openExternal,
     appVersion: options.appVersion,
     platform: options.platform,
@@ -55,7 +57,9 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
   });
   const unlisten = [making.listen(client), client.onChange(mailAfterSignIn.noteAccountChanged)];
 
-  const channel = new LocalAccountChannel();
+  const channel = new LocalAccountChannel({
+    publishedKeys: publishedKeys(options.transportTo([made.settings.serviceOrigin])),
+  });
   const pins = localPinStore({
     directory: core.folders.unlock,
     keyStore: options.keyStore,
@@ -112,6 +116,7 @@ function partsOf(
       folderFor: partFolders(folders.parts),
       deriveKey: handout.deriveKey,
       keyStore: options.keyStore,
+      transportTo: options.transportTo,
       openExternal: options.openExternal,
       power: options.power,
       network: options.network,

@@ -1,6 +1,7 @@
 import { Readable } from 'node:stream';
-import { httpsGet, type TlsTrust } from '../../../../platform/network/https-get.ts';
+import { httpsGet } from '../../../../platform/network/https-get.ts';
 import type { Network } from '../../../../platform/network/network.ts';
+import type { TlsTrust } from '../../../../platform/network/new-connection.ts';
 import type { UpdateFeed } from '../feed/feed-addresses.ts';
 import { LocalUpdateError } from '../update-error.ts';
 import { scrubbedRequestHeaders, updaterRequestAllowed } from './request-rules.ts';

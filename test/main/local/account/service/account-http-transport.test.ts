@@ -11,16 +11,24 @@ import {
   generateCertificateKeyPair,
   issueSelfSignedCertificate,
 } from '../../../../../src/main/local/vault/certificate/installation-certificate.ts';
+import { createNetwork } from '../../../../../src/platform/network/network.ts';
+import type { SystemProxy } from '../../../../../src/platform/protocol/records.ts';
+import { systemProxy } from '../../../../support/system-proxy.ts';
 
+const HOST = 'account.test';
 const OK = 'HTTP/1.1 200 OK\r\n';
 const tooLarge = { kind: 'failed', reason: 'answer-too-large', sent: true };
+const unreached = { kind: 'failed', reason: 'connect-failed', sent: false };
 const lost = { kind: 'failed', reason: 'connection-lost', sent: true };
 
 /** A server that answers each request with these very bytes, or never. */
-async function served(answer: string | null, { trusted = true } = {}) {
+async function served(
+  answer: string | null,
+  { trusted = true, proxy = null }: { trusted?: boolean; proxy?: SystemProxy | null } = {},
+) {
   const keys = generateCertificateKeyPair();
   const cert = issueSelfSignedCertificate({
-    host: 'localhost',
+    host: HOST,
     ...keys,
     notBefore: new Date(Date.now() - 60_000),
     notAfter: new Date(Date.now() + 600_000),
@@ -39,15 +47,20 @@ async function served(answer: string | null, { trusted = true } = {}) {
     },
   );
   server.on('tlsClientError', () => {});
-  server.listen(0, 'localhost');
+  server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   onTestFinished(() => {
     for (const socket of sockets) socket.destroy();
     server.close();
   });
-  const origin = `https://localhost:${(server.address() as AddressInfo).port}`;
+  const origin = `https://${HOST}:${(server.address() as AddressInfo).port}`;
   const transport = nodeAccountHttpTransport({
     allowedOrigins: [origin],
+    network: createNetwork({
+      host: { call: async () => proxy as never },
+      // Behind a proxy no name may be looked up here: nobody would know it.
+      resolve: async () => (proxy ? [] : ['127.0.0.1']),
+    }),
     now: () => 1234,
     ...(trusted && { trustedRoots: [cert] }),
   });
@@ -127,9 +140,24 @@ test('a silent server, a changed mind and a server that nobody trusts', async ()
   // What a developer's computer may say must not open the account to a stranger.
   vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
   onTestFinished(() => void vi.unstubAllEnvs());
-  const stranger = await served(OK, { trusted: false });
-  expect(await stranger.send()).toEqual({ kind: 'failed', reason: 'connect-failed', sent: false });
-  expect(stranger.heard).toEqual([]);
+  const { proxy } = await systemProxy();
+  for (const way of [null, proxy]) {
+    const stranger = await served(OK, { trusted: false, proxy: way });
+    expect(await stranger.send()).toEqual(unreached);
+    expect(stranger.heard).toEqual([]);
+  }
+});
+
+test('behind a proxy each request has a tunnel of its own, and what it says stays between the two', async () => {
+  const { proxy, asked, shown } = await systemProxy();
+  const { send, origin, heard } = await served(`${OK}Content-Length: 0\r\n\r\n`, { proxy });
+  for (const _ of [1, 2]) expect(await send()).toMatchObject({ kind: 'answer', status: 200 });
+  const { host } = new URL(origin);
+  expect(asked).toEqual([`${host} ${shown}`, `${host} ${shown}`]);
+  expect(heard.join('')).not.toMatch(/proxy/i);
+
+  const away = await served(OK, { proxy: { ...proxy, port: 9 } });
+  expect(await away.send()).toEqual(unreached);
 });
 
 test('no address but its own is ever reached', async () => {
@@ -140,7 +168,7 @@ test('no address but its own is ever reached', async () => {
     `https://somebody@${host}/`,
     `https://:secret@${host}/`,
     `${origin}/#part`,
-    'https://localhost/',
+    `https://${HOST}/`,
     '/v1/account',
   ]) {
     expect(await send({ url }), url).toEqual({

@@ -1,15 +1,16 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { readStatement } from '../../../../../programs/backend/account/statement.ts';
-import { statementKey } from '../../../../../programs/backend/account/statement-keys.ts';
+import { statementKeys } from '../../../../../programs/backend/account/statement-keys.ts';
 import type { ServiceOutcome } from '../../../../../src/main/local/account/service/account-service.ts';
 import { createAccountServiceClient } from '../../../../../src/main/local/account/service/account-service-client.ts';
 import {
   buildDeviceProof,
   type ProvedRequest,
 } from '../../../../../src/main/local/account/service/device-proof.ts';
-import { nodeAccountHttpTransport } from '../../../../../src/main/local/account/service/node-account-http-transport.ts';
 import { LOCAL_LEGAL_DOCUMENTS } from '../../../../../src/main/local/documents/legal-documents.ts';
+import { listenerList } from '../../../../../src/shared/listeners.ts';
+import { fieldsOf } from '../../../../../src/shared/strict-read.ts';
 import {
   ADA,
   accountServiceForTest,
@@ -18,6 +19,7 @@ import {
 } from '../../../../support/account-service.ts';
 import { manualClock } from '../../../../support/manual-clock.ts';
 import { temporaryFolder } from '../../../../support/temporary-folder.ts';
+import { keysAnswer, transportTo } from '../../../../support/transport-to.ts';
 
 const DEVICE = { name: "Ada's laptop", platform: 'windows', appVersion: '0.1.0' } as const;
 const ALAN = {
@@ -31,7 +33,7 @@ type Rig = Awaited<ReturnType<typeof accountServiceForTest>>;
 
 /** A computer with its own key and client. */
 function computer({ service: { origin } }: Rig, now = Date.now) {
-  const transport = nodeAccountHttpTransport({ allowedOrigins: [origin], now });
+  const transport = transportTo([origin], now);
   const client = createAccountServiceClient({ origin, transport, timeoutMs: 20_000, now });
   return { key: newDeviceKey(), client };
 }
@@ -59,7 +61,12 @@ test('the life of an account on one computer', async () => {
   const workspace = { ...window, audience: 'vimra-local' };
   const issued = answered(await client.issueStatement(key, token, workspace));
   expect(issued.person?.email?.asText()).toBe(ADA.email);
-  const keyOf = (kid: string) => statementKey(client.origin, kid);
+  const heard = listenerList<[unknown]>();
+  const keyOfIssuer = statementKeys({
+    post: ask => void keysAnswer(fieldsOf(ask)).then(heard.tell),
+    onMessage: heard.add,
+  });
+  const keyOf = (kid: string) => keyOfIssuer(client.origin, kid);
   expect(await readStatement(issued.statement, client.origin, window, keyOf)).toMatchObject({
     accountId,
     deviceId,
