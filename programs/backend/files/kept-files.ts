@@ -19,13 +19,13 @@ export interface KeptFiles extends Pick<Followers<never>, 'follow' | 'drop'> {
 }
 
 /** The file that holds the list. */
-const LIST = 'a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd';
+export const KEPT_LIST = 'a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd';
 
 /** Among so many of the newest stands what was growing when the program was killed. */
 const MENDED = 20;
 
 export function followedFiles(files: FileStore): KeptFiles {
-  const list = storedList(files, LIST, areKeptFiles);
+  const list = storedList(files, KEPT_LIST, areKeptFiles);
   const pages = latestFollowers<KeptFile>(
     (tell, page) =>
       // Without the list the page has nothing to show: it comes again.

@@ -5,6 +5,7 @@ import { serialQueue } from '../../../src/shared/queues.ts';
 import { type Guard, parseJson } from '../../../src/shared/strict-read.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { SealedFileError } from '../../shared/files/sealed-file.ts';
+import { changeOf } from '../../shared/list-changes.ts';
 
 /** A list that is kept sealed among the workspace's files, and whole at every moment. */
 interface StoredList<Item> {
@@ -28,6 +29,7 @@ export function storedList<Item>(
   const turns = serialQueue();
   let kept: readonly Item[] | null = null;
   let isWritten = true;
+  let written: Written<Item> | null = null;
 
   async function read(): Promise<readonly Item[]> {
     try {
@@ -47,7 +49,9 @@ export function storedList<Item>(
   }
 
   async function write(all: readonly Item[]) {
-    await files.write(id, Readable.from([Buffer.from(JSON.stringify(all))]));
+    const text = textOf(all, written);
+    await files.write(id, Readable.from([text]));
+    written = { all, text };
     isWritten = true;
   }
 
@@ -72,4 +76,22 @@ export function storedList<Item>(
         return isWritten || succeeds(write(kept));
       }),
   });
+}
+
+interface Written<Item> {
+  readonly all: readonly Item[];
+  readonly text: Buffer;
+}
+
+/** Where items only came to the front of thousands, as most do, the others are not put into words anew. */
+function textOf<Item>(all: readonly Item[], written: Written<Item> | null): Buffer {
+  if (written && written.all.length > 0) {
+    const { at, gone, come } = changeOf(written.all, all);
+    if (at === 0 && gone === 0 && come.length > 0)
+      return Buffer.concat([
+        Buffer.from(`${JSON.stringify(come).slice(0, -1)},`),
+        written.text.subarray(1),
+      ]);
+  }
+  return Buffer.from(JSON.stringify(all));
 }

@@ -1,6 +1,8 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { mkdir, open } from 'node:fs/promises';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { KEPT_LIST } from '../../../programs/backend/files/kept-files.ts';
 import { withDatabase } from '../../../programs/engine/database/encrypted-database.ts';
 import {
   migrate,
@@ -10,6 +12,7 @@ import {
 import { workspaceCalls } from '../../../programs/engine/database/workspace-calls.ts';
 import { databasePath } from '../../../programs/engine/workspace/workspace-folders.ts';
 import { sealTo } from '../../../programs/shared/files/sealed-file.ts';
+import type { KeptFile } from '../../../programs/shared/kept-files.ts';
 import { packagedConfig } from '../../../src/main/local/configuration/packaged-config.ts';
 import { deriveLocalKey } from '../../../src/main/local/vault/purpose-keys.ts';
 import { BUILD } from '../../build.mjs';
@@ -68,13 +71,21 @@ async function makeFiles(
   key: Uint8Array,
   { files, fileBytes }: WorkspaceSize,
 ): Promise<void> {
-  for (let at = 0; at < files; at += 1) {
-    const id = randomUUID();
+  // Unlike the workspace's own store, which waits for the disk at each of them.
+  async function write(id: string, content: AsyncIterable<Uint8Array>) {
     await mkdir(join(root, id.slice(0, 2)), { recursive: true });
     const file = await open(join(root, id.slice(0, 2), id), 'wx');
-    await sealTo(file, key, zeros(fileBytes));
+    await sealTo(file, key, content);
     await file.close();
   }
+  const all: KeptFile[] = [];
+  const keptAt = new Date(Date.UTC(2020, 0, 1)).toISOString();
+  for (let at = 0; at < files; at += 1) {
+    const id = randomUUID();
+    await write(id, zeros(fileBytes));
+    all.push({ id, name: `File ${at}.pdf`, size: fileBytes, keptAt });
+  }
+  await write(KEPT_LIST, Readable.from([Buffer.from(JSON.stringify(all))]));
 }
 
 async function* zeros(length: number): AsyncGenerator<Uint8Array> {

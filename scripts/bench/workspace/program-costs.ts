@@ -62,14 +62,17 @@ export async function programCosts(workspace: MadeWorkspace): Promise<readonly C
     const startMs = await timeOf(() => supervisor.start());
     const saves: number[] = [];
     const locks: number[] = [];
+    const files: number[] = [];
     for (let run = 0; run < RUNS; run += 1) {
       const page = await openPage(channel, backend);
       saves.push(await timeOf(page.saveNote));
+      files.push(await timeOf(page.addFile));
       locks.push(await timeOf(() => channel.lock('request')));
     }
     return [
       { name: 'start', ms: startMs, diskMs },
       { name: 'save of a note', ms: median(saves), diskMs },
+      { name: 'one more file', ms: median(files), diskMs },
       { name: 'lock', ms: median(locks), diskMs },
     ];
   } finally {
@@ -85,16 +88,34 @@ async function openPage(channel: LocalAccountChannel, { port, hopSecret }: Backe
     [LOCAL_HOP_HEADER]: secretHeaderValue(hopSecret),
     cookie: `auth_token=${opened.value.session.token}`,
   };
-  const address = `${LOOPBACK_ADDRESS}:${port}/ws/notes`;
-  const page = new WebSocket(`ws://${address}`, { headers });
-  await once(page, 'message');
+  const address = `${LOOPBACK_ADDRESS}:${port}/ws`;
+  const put = async (path: string, body: string) => {
+    const { ok, status } = await fetch(`http://${address}/${path}`, {
+      method: 'PUT',
+      headers,
+      body,
+    });
+    if (!ok) throw new Error(`${path} was not saved: ${status}`);
+  };
+  const follow = async (room: string) => {
+    const page = new WebSocket(`ws://${address}/${room}`, { headers });
+    await once(page, 'message');
+    return page;
+  };
+  const [notes, kept] = await Promise.all([follow('notes'), follow('kept')]);
+  // Each until the page has heard of it.
   return {
-    /** Until the page has heard of it. */
     async saveNote() {
-      const heard = once(page, 'message');
-      const request = { method: 'PUT', headers, body: NOTE };
-      const { ok, status } = await fetch(`http://${address}/${randomUUID()}`, request);
-      if (!ok) throw new Error(`The note was not saved: ${status}`);
+      const heard = once(notes, 'message');
+      await put(`notes/${randomUUID()}`, NOTE);
+      await heard;
+    },
+    async addFile() {
+      const heard = once(kept, 'message');
+      const id = randomUUID();
+      const file = { id, name: 'Note', size: NOTE.length, keptAt: new Date().toISOString() };
+      await put(`files/${id}`, NOTE);
+      await put(`kept/${id}`, JSON.stringify(file));
       await heard;
     },
   };
