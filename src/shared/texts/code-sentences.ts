@@ -174,6 +174,9 @@ export const CODE_SENTENCES: Readonly<Record<string, TextRecord>> = Object.freez
   LOCAL_APP_ACCOUNT_SERVICE_UNSET: S.appNoAccountService,
   LOCAL_APP_PART_MISSING: S.appIncomplete,
   LOCAL_APP_START_FAILED: S.faultInApplication,
+  ENOSPC: S.diskFull,
+  EDQUOT: S.diskFull,
+  SQLITE_FULL: S.diskFull,
   // Why a local program was given up
   'never-ready': S.partNeverReady,
   'crashed-repeatedly': S.partCrashed,

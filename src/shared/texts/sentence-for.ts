@@ -5,8 +5,6 @@ import { S } from './sentences.ts';
 import { spaceNumbers } from './sizes.ts';
 import { fill } from './text-record.ts';
 
-const UNKNOWN_SENTENCE = S.unknown;
-const ENGINE_FALLBACK = S.engineOther;
 const NO_SPACE_WITH_NUMBERS = S.upgradeNoSpaceNumbers;
 const NEWER_VERSION_CODES: readonly string[] = [
   'LOCAL_ENGINE_SCHEMA_NEWER',
@@ -14,6 +12,8 @@ const NEWER_VERSION_CODES: readonly string[] = [
   'FILE_STORAGE_MADE_BY_NEWER_VERSION',
 ];
 const FATAL = 'fatal:';
+/** What the system and the database say of a file, as EROFS and SQLITE_IOERR_LOCK. */
+const OF_A_FILE = /^(?:E[A-Z0-9]+|SQLITE_[A-Z_]+)$/;
 
 /** Every code gives a sentence; who shows it fills in `{part}` and `{time}`. */
 export function sentenceFor(
@@ -25,12 +25,16 @@ export function sentenceFor(
   const numbers = key === 'LOCAL_ENGINE_NO_SPACE' ? spaceNumbers(space, language) : null;
   if (numbers) return fill(NO_SPACE_WITH_NUMBERS[language], { ...numbers });
   const sentence = hasSentence(key) ? CODE_SENTENCES[key] : undefined;
-  if (sentence) return sentence[language];
-  return (key.startsWith('LOCAL_ENGINE_') ? ENGINE_FALLBACK : UNKNOWN_SENTENCE)[language];
+  return (sentence ?? sentenceOfKind(key))[language];
 }
 
 export function hasSentence(code: unknown): boolean {
   return typeof code === 'string' && Object.hasOwn(CODE_SENTENCES, code);
+}
+
+function sentenceOfKind(key: string) {
+  if (key.startsWith('LOCAL_ENGINE_')) return S.engineOther;
+  return OF_A_FILE.test(key) ? S.folderRefused : S.unknown;
 }
 
 /** Of a local program's own fatal codes only those that an update mends have words of their own. */

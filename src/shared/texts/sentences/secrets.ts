@@ -44,9 +44,9 @@ export const SECRET_SENTENCES = {
     'ما زال رمز PIN آخر قيد الفحص. حاول مرة أخرى بعد لحظات.',
   ),
   pinStorage: p(
-    'אי אפשר היה לשמור את קוד ה-PIN במחשב הזה. צריך לבדוק שיש מקום פנוי בכונן ולנסות שוב.',
-    'The PIN could not be saved on this computer. Check that the drive has free space and try again.',
-    'تعذّر حفظ رمز PIN على هذا الحاسوب. تأكد من وجود مساحة فارغة على القرص وحاول مرة أخرى.',
+    'Kelvora לא הצליחה לכתוב בתיקייה שלה במחשב הזה, ובלי זה אי אפשר לבדוק או לשמור קוד PIN. צריך לבדוק את ההרשאות של התיקייה ושיש מקום פנוי בכונן, ואז לנסות שוב.',
+    'Kelvora could not write in its folder on this computer, and without that no PIN can be checked or saved. Check the permissions of the folder and that the drive has free space, then try again.',
+    'لم يتمكن Kelvora من الكتابة في مجلده على هذا الحاسوب، ودون ذلك لا يمكن فحص رمز PIN أو حفظه. تحقق من أذونات المجلد ومن وجود مساحة فارغة على القرص، ثم حاول مرة أخرى.',
   ),
 
   keystoreUnavailable: p(

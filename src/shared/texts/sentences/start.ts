@@ -86,6 +86,16 @@ export const START_SENTENCES = {
     'A restore was interrupted and could not be finished. Your workspace is as it was before it.',
     'انقطعت عملية استعادة ولم يمكن إتمامها. عادت مساحة عملك كما كانت قبلها.',
   ),
+  diskFull: p(
+    'הכונן שבו נמצאת סביבת העבודה מלא. יש לפנות בו מקום ולפתוח שוב את Kelvora.',
+    'The drive that holds your workspace is full. Free up space on it and open Kelvora again.',
+    'القرص الذي توجد عليه مساحة عملك ممتلئ. أفرغ مساحة عليه وافتح Kelvora من جديد.',
+  ),
+  folderRefused: p(
+    'Kelvora לא הצליחה לקרוא או לשנות קבצים בתיקייה של סביבת העבודה. צריך לבדוק את ההרשאות של התיקייה ושהכונן לא מוגן מפני כתיבה, ואז לפתוח שוב את Kelvora.',
+    'Kelvora could not read or change files in the folder of your workspace. Check the permissions of the folder and that its drive is not write-protected, then open Kelvora again.',
+    'لم يتمكن Kelvora من قراءة ملفات في مجلد مساحة عملك أو تغييرها. تحقق من أذونات المجلد ومن أن القرص غير محمي من الكتابة، ثم افتح Kelvora من جديد.',
+  ),
   engineOther: p(
     'אי אפשר היה לפתוח את מסד הנתונים של סביבת העבודה.',
     'The database of your workspace could not be opened.',
