@@ -8,6 +8,7 @@ import { refuseDroppedFiles } from './files/dropped-files.ts';
 import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
 import { addAndTell } from './files/tell-kept.ts';
+import { deletedNotes } from './notes/deleted-notes.ts';
 import { notesDesk } from './notes/notes-desk.ts';
 import { NotesWindow } from './notes/notes-window.tsx';
 import { unkeptNotes } from './notes/unkept-notes.ts';
@@ -54,6 +55,7 @@ export function openRooms() {
     keep: keepNote,
     read: readNotes,
     unkept: unkeptNotes(sessionStorage),
+    deleted: deletedNotes(sessionStorage),
     clock,
   });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { deletedNotes } from '../../../programs/pages/app/notes/deleted-notes.ts';
 import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
 import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
 import type { NotePlace, NotesPage } from '../../../programs/shared/notes.ts';
@@ -25,6 +26,7 @@ const open = () =>
     keep: (id, text, at) => (at === undefined ? keep(id, text) : keep(id, text, at)),
     read,
     unkept: unkeptNotes(storage),
+    deleted: deletedNotes(storage),
     clock,
   });
 beforeEach(async () => {
@@ -208,13 +210,13 @@ describe('the notes on the desk', () => {
     desk.remove('a');
     desk.remove('b');
     desk.write(desk.add(), 'new');
-    await clock.advance(7000);
-    desk.restore();
+    await clock.advance(60_000);
+    expect(desk.restore()).toBe('b');
     expect(shown()).toEqual(['new', 'two']);
-    await clock.advance(7000);
-    desk.restore();
+    await clock.advance(60_000);
+    expect(desk.restore()).toBe('a');
     expect(shown()).toEqual(['new', 'one', 'two']);
-    desk.restore();
+    expect(desk.restore()).toBeNull();
     await clock.advance(500);
     // Its place is the same when the notes are read anew.
     expect(keep.mock.calls).toContainEqual(['b', 'two', changedAt]);
@@ -230,10 +232,16 @@ describe('the notes on the desk', () => {
     }
   });
 
-  test('come back to their place after a deletion while that is offered', async () => {
+  test('come back after a deletion also when the page was loaded anew, though nobody offers it', async () => {
     desk.remove('b');
     await clock.advance(500);
-    expect([shown(), desk.view().deleted?.id]).toEqual([['one'], 'b']);
+    expect([shown(), desk.view().offersUndo]).toEqual([['one'], true]);
+    await clock.advance(8000);
+    expect(desk.view().offersUndo).toBe(false);
+    held = [note('a', 'one')];
+    desk = open();
+    desk.connected();
+    await clock.advance(0);
     desk.restore();
     await clock.advance(500);
     expect(shown()).toEqual(['one', 'two']);
@@ -241,8 +249,6 @@ describe('the notes on the desk', () => {
       ['b', null],
       ['b', 'two'],
     ]);
-    desk.remove('b');
-    await clock.advance(8000);
-    expect(desk.view().deleted).toBeNull();
+    expect(open().restore()).toBeNull();
   });
 });

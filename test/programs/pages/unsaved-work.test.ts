@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { type KeptFile, keptFiles } from '../../../programs/pages/app/files/kept-files.ts';
+import { deletedNotes } from '../../../programs/pages/app/notes/deleted-notes.ts';
 import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
 import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
 import type { WorkGuardMode } from '../../../src/shared/contracts/page-bridge/shell-families.ts';
@@ -23,6 +24,7 @@ function page(...answers: readonly string[]) {
     keep,
     read: async () => ({ notes: [], more: false }),
     unkept: unkeptNotes(memoryStorage()),
+    deleted: deletedNotes(memoryStorage()),
     clock,
   });
   const keepFile = async (file: KeptFile) => void (await keep(`name of ${file.id}`, file.name));

@@ -17,7 +17,8 @@ export function useRoomKeys(place: RefObject<HTMLElement | null>, keys: RoomKeys
       const letter = Object.keys(now.current).find(letter => isCommand(event, letter));
       if (letter === undefined || !isFront()) return;
       event.preventDefault();
-      now.current[letter]?.();
+      // A key that is held for long, as to take back all that was typed, asks for nothing more.
+      if (!event.repeat) now.current[letter]?.();
     };
     addEventListener('keydown', listen);
     // The program keeps one of the keys that print for itself, and tells of it.

@@ -141,11 +141,16 @@ export function NoteCard({
 const isInUse = (target: EventTarget | null) =>
   target instanceof Element && target.closest('textarea, button') !== null;
 
-/** What took long to write is offered back for a few seconds only. */
+const LINE = 60;
+const FEW_LINES = 4;
+
+/** What took its time to write is gone once the workspace locks. */
 async function remove(desk: NotesDesk, { id, text }: Note) {
+  const lines = text.split('\n').map(line => Math.ceil(line.length / LINE));
+  const isShort = lines.reduce((sum, more) => sum + more) <= FEW_LINES;
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
-  const question = { message: texts.deleteLongNote, answers, escape: 'keep' } as const;
-  if (text.length <= FILLING || (await ask(question)) === 'delete') desk.remove(id);
+  const question = { message: texts.deleteNoteQuestion, answers, escape: 'keep' } as const;
+  if (isShort || (await ask(question)) === 'delete') desk.remove(id);
 }
 
 /** That of a double click: by then the note lies elsewhere. */

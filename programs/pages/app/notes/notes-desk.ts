@@ -2,14 +2,15 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import type { Note, NoteChange, NotePlace, NotesPage, UnkeptNote } from '../../../shared/notes.ts';
+import type { DeletedNotes } from './deleted-notes.ts';
 import type { UnkeptNotes } from './unkept-notes.ts';
 
 export interface DeskView {
   /** As far as they were read. */
   readonly notes: readonly Note[];
   readonly state: 'connecting' | 'keeping' | 'kept' | 'notKept';
-  /** What was deleted last and can still come back. */
-  readonly deleted: Note | null;
+  /** A note was deleted a moment ago, and the person may not know how it comes back. */
+  readonly offersUndo: boolean;
 }
 
 interface DeskPorts {
@@ -20,6 +21,7 @@ interface DeskPorts {
   keep(id: string, text: string | null, changedAt?: string): Promise<number>;
   read(after: NotePlace | null): Promise<NotesPage>;
   readonly unkept: UnkeptNotes;
+  readonly deleted: DeletedNotes;
   readonly clock: Clock;
 }
 
@@ -30,8 +32,8 @@ export interface NotesDesk {
   add(): string;
   write(id: string, text: string): void;
   remove(id: string): void;
-  /** The last that was deleted comes back, then the one before it. */
-  restore(): void;
+  /** The last that was deleted comes back, then the one before it; answers its id. */
+  restore(): string | null;
   /** Keeps at once what still waits; ends when the workspace has it all. */
   flush(): Promise<void>;
   /** The workspace has all that was typed here. */
@@ -47,19 +49,13 @@ export interface NotesDesk {
   lost(): void;
 }
 
-interface Deleted {
-  readonly note: Note;
-  /** Those that stood behind it. */
-  readonly behind: readonly string[];
-}
-
 /** No more than this is lost when the computer fails, however long the person writes without a pause. */
 const MOST_UNKEPT_MS = 500;
 const RETRY_MS = 2_000;
-const UNDO_MS = 8_000;
+const OFFER_MS = 8_000;
 
 /** The notes as the person sees them: what was typed here holds until the workspace has kept it. */
-export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
+export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts): NotesDesk {
   const changed = listenerList();
   const waiting = unkept.texts;
   /** How each note stands that was changed since the connection: what is older comes too late. */
@@ -74,11 +70,11 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
   let connections = 0;
   let readingFor: number | null = null;
   let failing = false;
-  let deleted: readonly Deleted[] = [];
   /** Since when a note has its place among the others, however often it is written on. */
   const moments = new Map<string, string>();
   let cancelKeeping: (() => void) | null = null;
-  let cancelUndo = () => {};
+  let offersUndo = false;
+  let cancelOffer = () => {};
   let tryAgain = () => {};
 
   /** All at once: a page that goes sends no second request, and no note holds up another. */
@@ -181,7 +177,7 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
   }
 
   return Object.freeze({
-    view: () => ({ notes, state: stateOf(), deleted: deleted.at(-1)?.note ?? null }),
+    view: () => ({ notes, state: stateOf(), offersUndo }),
     onChange: changed.add,
     add() {
       const id = crypto.randomUUID();
@@ -202,24 +198,23 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       const place = notes.findIndex(note => note.id === id);
       const note = notes[place];
       if (note === undefined) return;
-      deleted = [...deleted, { note, behind: notes.slice(place + 1).map(({ id }) => id) }];
+      deleted.add(note, notes[place + 1]?.id ?? null);
       notes = notes.filter(note => note.id !== id);
       offerUndo();
       change(id, null);
     },
     restore() {
-      const last = deleted.at(-1);
-      if (last === undefined) return;
-      const { note, behind } = last;
+      const last = deleted.takeLast();
+      if (!last) return null;
+      const { note, next } = last;
       const { id, text, changedAt } = note;
-      // Others may have come and gone meanwhile.
-      const place = notes.findIndex(({ id }) => behind.includes(id));
+      const place = notes.findIndex(({ id }) => id === next);
       const before = place < 0 ? notes.length : place;
       notes = [...notes.slice(0, before), note, ...notes.slice(before)];
-      deleted = deleted.slice(0, -1);
       offerUndo();
       if (changedAt !== '') moments.set(id, changedAt);
       change(id, text);
+      return id;
     },
     async flush() {
       sendRest();
@@ -253,9 +248,10 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
   });
 
   function offerUndo() {
-    cancelUndo();
-    cancelUndo = clock.after(UNDO_MS, () => {
-      deleted = [];
+    cancelOffer();
+    offersUndo = deleted.last() !== null;
+    cancelOffer = clock.after(OFFER_MS, () => {
+      offersUndo = false;
       changed.tell();
     });
   }

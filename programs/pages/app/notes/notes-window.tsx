@@ -30,11 +30,10 @@ interface NotesWindowProps {
 export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps) {
   const [inHand, setInHand] = useState(noteInHand);
   useChanges(desk.onChange);
-  const { notes, state, deleted } = desk.view();
+  const { notes, state, offersUndo } = desk.view();
   const undo = () => {
-    if (!deleted) return;
-    desk.restore();
-    setInHand(deleted.id);
+    const id = desk.restore();
+    if (id !== null) setInHand(id);
   };
   // The page is loaded anew when a part of the workspace had to start again.
   useEffect(() => memory.write(inHand), [inHand]);
@@ -70,7 +69,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
       </header>
       {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
       <NotesBoard {...{ desk, inHand, found, actsFor }} onInHand={takeInHand} />
-      {deleted && (
+      {offersUndo && (
         <div class="undo" role="status">
           {texts.deleted}
           <button type="button" onClick={undo}>

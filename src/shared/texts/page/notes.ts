@@ -26,10 +26,10 @@ export const NOTES_TEXTS = {
     'لا شيء هنا بعد. ما تكتبه يبقى على هذا الحاسوب مشفّرًا.',
   ),
   deleteNote: p('מחיקת הפתק', 'Delete this note', 'حذف هذه الملاحظة'),
-  deleteLongNote: p(
-    'למחוק את הפתק? כתוב בו הרבה.',
-    'Delete this note? There is a lot written in it.',
-    'هل تريد حذف هذه الملاحظة؟ فيها نص طويل.',
+  deleteNoteQuestion: p(
+    'למחוק את הפתק? אפשר לבטל את המחיקה רק עד שסביבת העבודה ננעלת.',
+    'Delete this note? You can undo that only until the workspace locks.',
+    'هل تريد حذف هذه الملاحظة؟ يمكنك التراجع عن ذلك فقط حتى تُقفل مساحة العمل.',
   ),
   deleted: p('הפתק נמחק.', 'The note was deleted.', 'حُذفت الملاحظة.'),
   undo: p('ביטול', 'Undo', 'تراجع'),
