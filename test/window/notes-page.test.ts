@@ -158,16 +158,17 @@ test('of a long line the words are shown that were looked for, and the keyboard 
   await expect.poll(() => page.value('document.activeElement.selectionEnd')).toBe(before.length);
 });
 
+const open = () => page.value("document.querySelector('.note.open textarea')?.value ?? null");
+async function lock() {
+  await page.run('sessionStorage.clear()');
+  const before = files.get(DESK_FILE);
+  await page.load(address);
+  // By then all that stood there has come back.
+  await expect.poll(() => files.get(DESK_FILE) !== before).toBe(true);
+}
+
 test('a note in hand is there again after a lock, one that was closed stays closed', async () => {
   const desk = () => String(files.get(DESK_FILE));
-  const open = () => page.value("document.querySelector('.note.open textarea')?.value ?? null");
-  async function lock() {
-    await page.run('sessionStorage.clear()');
-    const before = files.get(DESK_FILE);
-    await page.load(address);
-    // By then all that stood there has come back.
-    await expect.poll(() => files.get(DESK_FILE) !== before).toBe(true);
-  }
   xdotool('key', 'x');
   await expect.poll(desk).toContain(idOf(14));
   await lock();
@@ -185,4 +186,19 @@ test('a note in hand is there again after a lock, one that was closed stays clos
   await expect.poll(desk).toContain('isClosed');
   await lock();
   expect(await open()).toBeNull();
+});
+
+test('a note that was only begun is in hand again after the page, not the one from before the lock', async () => {
+  await keyboardIn(window);
+  await page.run("document.querySelector('textarea').focus()");
+  xdotool('key', 'ctrl+End', 'y');
+  await expect.poll(open).toMatch(/y$/);
+  await expect.poll(() => String(files.get(DESK_FILE))).not.toContain('isClosed');
+  await lock();
+  await expect.poll(open).toMatch(/y$/);
+  await page.run("document.querySelector('.notes-room .primary').click()");
+  await expect.poll(open).toBe('');
+  await page.load(address);
+  await expect.poll(open).not.toBeNull();
+  expect(await open()).toBe('');
 });

@@ -33,6 +33,7 @@ export const lastWritten = Object.freeze({
   /** The room stands here again, and they have written in it elsewhere since. */
   comeBack(window: DeskWindow) {
     places.delete(window.room);
+    store();
     earlier.become([window, ...earlier.now()]);
   },
   onChange: changed.add,
@@ -40,9 +41,11 @@ export const lastWritten = Object.freeze({
 
 function keep(room: Room, written: Written) {
   places.set(room, written);
-  memory.write(Array.from(places, ([room, written]) => ({ room, written })));
+  store();
   changed.tell();
 }
+
+const store = () => memory.write(Array.from(places, ([room, written]) => ({ room, written })));
 
 /** So that they go on there in another page. */
 export function withWritten(
@@ -62,14 +65,18 @@ export function useWrittenBefore(room: Room, show: (written: Written) => void, i
   }, [isReady, written]);
 }
 
-/** Follows the caret as the person moves it: a text that is only shown anew moves it too. */
+/**
+ * Follows the caret as the person moves it: a text that is only shown anew moves it too. Answers what
+ * does so where the page has moved it for them.
+ */
 export function useCaret(field: RefObject<HTMLTextAreaElement | null>, room: Room, text: string) {
+  const follow = () => {
+    if (field.current) keep(room, { text, at: field.current.selectionEnd });
+  };
   useLayoutEffect(() => {
-    const follow = () => {
-      if (field.current) keep(room, { text, at: field.current.selectionEnd });
-    };
     const acts = ['input', 'keyup', 'pointerup'];
     for (const act of acts) field.current?.addEventListener(act, follow);
     // The field goes with its listeners.
   }, [room, text]);
+  return follow;
 }

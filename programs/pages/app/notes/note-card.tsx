@@ -45,7 +45,7 @@ export function NoteCard({
   const field = useRef<HTMLTextAreaElement>(null);
   const caret = useRef<number | null>(null);
   const [isRefused, setRefused] = useState(false);
-  useCaret(field, 'notes', note.id);
+  const followCaret = useCaret(field, 'notes', note.id);
   const isLong = note.text.length > FILLING;
   const text = isOpen ? note.text : note.text.slice(0, FILLING);
   const openAt = (at = field.current?.selectionEnd ?? 0) => {
@@ -64,6 +64,10 @@ export function NoteCard({
     caret.current = null;
     // Nothing is selected: the next letter would take its place.
     if (at !== null) field.current.setSelectionRange(at, at);
+    // They go on here also if the page is loaded anew before they write.
+    followCaret();
+    // They go on here also if the page is loaded anew before they write.
+    followCaret();
     // The browser scrolls to the caret only where the keyboard comes into the field.
     field.current.blur();
     if (field.current.closest('.front')) field.current.focus();
