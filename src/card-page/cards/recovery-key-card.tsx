@@ -28,6 +28,7 @@ export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
         <Ask action="acknowledgeRecoveryKey" look="primary" disabled={!keyConfirmable}>
           {t('recoveryKeyWritten')}
         </Ask>
+        <Ask action="closeOver">{t('recoveryKeyKeep')}</Ask>
       </div>
       <Notices codes={view.firstRunNotices} />
     </Card>

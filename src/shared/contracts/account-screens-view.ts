@@ -58,7 +58,8 @@ export interface AccountChange {
     | 'delete-suspended'
     | 'export'
     | 'sign-in'
-    | 'pin';
+    | 'pin'
+    | 'recovery-key';
   readonly name?: string;
   readonly way?: SignInWay;
 }

@@ -193,7 +193,7 @@ interface FirstRunNotices {
 interface RecoveryKeyFacts extends FirstRunNotices {
   /** Withheld until the page asks for it with the number of `keyPending`. */
   readonly recoveryKey?: string;
-  /** One that was shown before, and never confirmed, opens nothing any more. */
+  /** One that was shown before opens nothing here once this is confirmed. */
   readonly replacesEarlier?: true;
   readonly keyPending?: number;
   /** The page reports with this number that it has painted the key. */

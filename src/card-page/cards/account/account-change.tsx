@@ -90,6 +90,8 @@ function useTitle({ change, freshStep, proofStep }: AccountProps['account']): st
       return t('accountExportButton');
     case 'sign-in':
       return t('signInAgainButton');
+    case 'recovery-key':
+      return t('recoveryKeyRenewTitle');
     default:
       return t(proofStep === 'key' ? 'recoveryCheckTitle' : 'pinProofTitle');
   }
@@ -121,6 +123,8 @@ function ChangeBody({ account: { change } }: AccountProps) {
       return change.way ? (
         <p>{t('signInAgainWay', { way: t(WAY_NAME_KEYS[change.way]) })}</p>
       ) : null;
+    case 'recovery-key':
+      return <p>{t('recoveryKeyRenewBody')}</p>;
     default:
       return null;
   }

@@ -17,6 +17,9 @@ export function AccountOverview({ account, buildLabel }: AccountProps) {
         <Ask action="openAccountScreen" values={['pin']} look="link">
           {t('pinChangeTitle')}
         </Ask>
+        <Ask action="openAccountScreen" values={['recovery-key']} look="link">
+          {t('recoveryKeyRenewOffer')}
+        </Ask>
         {account.removalOffered && (
           <Ask action="openAccountScreen" values={['remove-workspace']} look="link">
             {t('removeWorkspaceOffer')}

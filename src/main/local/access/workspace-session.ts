@@ -9,7 +9,7 @@ import { type AccessCore, DONE, refuse } from './access-core.ts';
 import { PIN_CHANGE_NOTICES } from './access-snapshot.ts';
 
 /** How long a PIN may be chosen after a fresh proof. */
-const PIN_PROOF_MS = 600_000;
+export const PIN_PROOF_MS = 600_000;
 
 /**
  * The session with which the backend opens the workspace: made there, held while a PIN is chosen,

@@ -15,8 +15,8 @@ export type Change =
   | ({ readonly kind: 'remove' | 'keep-remove' | 'rename' } & ComputerName)
   | { readonly kind: 'delete' | 'delete-suspended' | 'export' }
   | { readonly kind: 'sign-in'; readonly way?: SignInWay }
-  /** The one with which this computer's workspace opens; the account knows nothing of it. */
-  | { readonly kind: 'pin' };
+  /** With them this computer's workspace opens; the account knows nothing of them. */
+  | { readonly kind: 'pin' | 'recovery-key' };
 
 /** How a step went, and what the person may do next because of it. */
 export interface StepEnd {
@@ -74,6 +74,7 @@ export async function carryOut(change: Change, ports: ChangePorts): Promise<Step
     }
     case 'sign-in':
     case 'pin':
+    case 'recovery-key':
       return NOTHING_TO_SAY;
   }
 }

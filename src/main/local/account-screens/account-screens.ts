@@ -26,6 +26,8 @@ export interface AccountScreensPorts extends Pick<ChangePorts, 'saveExport' | 'f
   confirmPin(pin: string): Promise<Outcome>;
   /** The old one proves who asks, in the same way. */
   changePin(oldPin: string, newPin: string): Promise<Outcome>;
+  /** Its own card shows it, in place of these screens. */
+  renewRecoveryKey(): Promise<Outcome>;
   /** The second proof for the deletion of a suspended account. */
   confirmRecoveryKeyProof(key: string): Promise<Outcome>;
   /** The PIN, which `onProved` tells is right, then a new sign-in to the workspace's own account. */
@@ -120,6 +122,14 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
     return finish(says(key === undefined ? codeSentence(answer.code) : { key }));
   }
 
+  async function renewRecoveryKey(pin: string): Promise<boolean> {
+    const answer = await prove(async () => {
+      const proof = await ports.confirmPin(pin);
+      return proof.ok ? ports.renewRecoveryKey() : proof;
+    });
+    return answer === null || answer.ok || refuseSecret(answer);
+  }
+
   return Object.freeze<AccountScreens>({
     isOpen: () => flow.opening !== null,
     open: flow.open,
@@ -177,6 +187,7 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
       if (!isFree() || screen !== 'change' || change === null || client === null) return false;
       if (change.kind === 'pin') return false;
       if (change.kind === 'sign-in') return signInWith(pin, change.way);
+      if (change.kind === 'recovery-key') return renewRecoveryKey(pin);
       if (pinHeldAt !== null) return false;
       const ofSuspended = change.kind === 'delete-suspended';
       if (ofSuspended && keyMadeThisRun()) return false;

@@ -64,7 +64,7 @@ export function screenFlow({
 
   function go(screen: AccountScreen): true {
     const { signedIn, details } = reading;
-    if (screen === 'pin') return choose({ kind: 'pin' });
+    if (screen === 'pin' || screen === 'recovery-key') return choose({ kind: screen });
     if (screen === 'delete' && details?.deletion === null) return choose({ kind: 'delete' });
     const shown = signedIn && (screen === 'computers' || screen === 'rename') ? screen : 'account';
     return show({ ...ACCOUNT_PAGE, screen: shown });

@@ -43,6 +43,8 @@ interface Made {
   /** Waits to be written down. */
   pendingKey: NewRecoveryKey | null;
   recoveryKeyMadeThisRun: boolean;
+  /** It brought the installation back, and may bring a new PIN where that is lost too. */
+  recoveryKeyTypedAt: number | null;
   requestSecret: Uint8Array | null;
   workspace: Workspace | null;
   access: LocalWorkspaceAccess | null;
@@ -101,6 +103,7 @@ export function applicationCore(
       installation: null,
       pendingKey: null,
       recoveryKeyMadeThisRun: false,
+      recoveryKeyTypedAt: null,
       requestSecret: null,
       workspace: null,
       access: null,

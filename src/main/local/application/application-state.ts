@@ -36,8 +36,10 @@ export interface ApplicationState {
   readonly updateProgress?: Progress | null;
   readonly unavailable: Unavailable | null;
   readonly recoveryKey: string | null;
-  /** An earlier one may have been written down, and opens nothing any more. */
+  /** An earlier one may have been written down, and opens nothing here once this is confirmed. */
   readonly replacesRecoveryKey?: boolean;
+  /** The earlier one was confirmed: the person may as well stay with it. */
+  readonly mayKeepRecoveryKey?: boolean;
   readonly access: LocalAccessSnapshot | null;
   readonly supervisor: SupervisorFacts | null;
   readonly signingIn: boolean;

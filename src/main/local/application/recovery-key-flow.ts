@@ -1,9 +1,13 @@
+import { type Outcome, refused } from '../../../shared/coded-error.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
-import type { NewRecoveryKey } from '../vault/installation/installation-vault.ts';
+import type {
+  InstallationVault,
+  NewRecoveryKey,
+} from '../vault/installation/installation-vault.ts';
 import { recoverWithKey } from '../vault/installation/recover-vault.ts';
-import { localPinStore } from '../vault/unlock/pin-store.ts';
 import { type ApplicationCore, codeOf } from './application-core.ts';
+import type { ApplicationState } from './application-state.ts';
 
 export type RecoveryKeyFlow = ReturnType<typeof createRecoveryKeyFlow>;
 
@@ -14,23 +18,42 @@ const CLOSED_STATES: readonly LocalAccessState[] = ['locked', 'pin-setup', 'pin-
  * Shows the recovery key until the person has written it down, and takes it where the installation's
  * own key is lost. Whoever only starts the program must not see a key that opens a workspace: it
  * shows for a new installation, on a first run, as long as no PIN tells of an earlier one, and in
- * the open workspace.
+ * the open workspace. There the person may also ask for another one.
  */
 export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => Promise<void>) {
   const { options, store, made, stopping, log } = core;
   let making = false;
-  let replacesRecoveryKey = false;
+  let replaces: Pick<ApplicationState, 'replacesRecoveryKey' | 'mayKeepRecoveryKey'> = {};
 
   function keep(key: NewRecoveryKey) {
     made.pendingKey = key;
     made.recoveryKeyMadeThisRun = true;
   }
 
+  async function make(vault: InstallationVault) {
+    if (making || made.pendingKey) return;
+    making = true;
+    try {
+      const { recovery } = vault.status();
+      const key = await vault.createRecoveryKey();
+      if (stopping()) return;
+      replaces = {
+        replacesRecoveryKey: recovery !== 'none',
+        mayKeepRecoveryKey: recovery === 'confirmed',
+      };
+      keep(key);
+      // A lock may have come meanwhile: then the key waits for the next unlock.
+      if (mayShow()) show();
+    } finally {
+      making = false;
+    }
+  }
+
   function show() {
     const recoveryKey = made.pendingKey?.recoveryKey;
     if (recoveryKey === undefined || store.current().recoveryKey === recoveryKey) return;
     log('a recovery key is shown');
-    store.set({ recoveryKey, replacesRecoveryKey });
+    store.set({ recoveryKey, ...replaces });
   }
 
   /** False from the first instant of a lock or of the stop. */
@@ -67,25 +90,36 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     store.set({ busy: false, recoveryKey: null });
   }
 
+  /** For whoever has lost the one they confirmed; they have just typed the PIN. */
+  async function renewRecoveryKey(): Promise<Outcome> {
+    const vault = made.installation;
+    if (!vault || !mayShow()) return refused('LOCAL_ACCESS_NOT_NOW');
+    try {
+      await make(vault);
+      return { ok: true };
+    } catch (error) {
+      return refused(codeOf(error));
+    }
+  }
+
+  /** The one that the person has confirmed before stays good. */
+  function keepRecoveryKey() {
+    const { recoveryKey, mayKeepRecoveryKey, busy } = store.current();
+    if (recoveryKey === null || !mayKeepRecoveryKey || busy) return;
+    made.pendingKey = null;
+    store.set({ recoveryKey: null, lastError: null });
+  }
+
   async function recoverInstallation(typed: string): Promise<void> {
     const { phase, busy } = store.current();
     if (phase !== 'recover-key' || busy) return;
     const { keyStore, platform } = options;
-    const { vault: directory, unlock } = core.folders;
-    const { now } = core.clock;
-    const recovered = await done(async () => {
-      const owner = await recoverWithKey({
-        directory,
-        keyStore,
-        recoveryKey: typed,
-        now,
-        platform,
-      });
-      const pins = localPinStore({ directory: unlock, keyStore, now, platform, ...owner });
-      // Where the PIN is lost too, the key would be asked for again.
-      await pins.keepRecoveryProof().catch(() => {});
-    });
-    if (!recovered) return;
+    const { vault: directory } = core.folders;
+    const { now, elapsed } = core.clock;
+    const recover = () =>
+      recoverWithKey({ directory, keyStore, recoveryKey: typed, now, platform });
+    if (!(await done(recover))) return;
+    made.recoveryKeyTypedAt = elapsed();
     log('the installation key was recovered');
     store.set({ busy: false });
     await startAgain();
@@ -94,6 +128,8 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
   return Object.freeze({
     operations: Object.freeze({
       acknowledgeRecoveryKey,
+      renewRecoveryKey,
+      keepRecoveryKey,
       recoverInstallation,
       recoveryKeyMadeInThisRun: () => made.recoveryKeyMadeThisRun,
     }),
@@ -117,22 +153,10 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
         show();
         return;
       }
-      if (making || vault.status().recovery === 'confirmed') return;
-      making = true;
-      try {
-        // Without its database a workspace looks like a first run, and the database may come back.
-        if (state === 'first-run' && (await pinIsSet())) return;
-        replacesRecoveryKey = vault.status().recovery !== 'none';
-        const key = await vault.createRecoveryKey();
-        if (stopping()) return;
-        keep(key);
-        // A lock may have come meanwhile: then the key waits for the next unlock.
-        if (mayShow()) show();
-      } catch (error) {
-        log(`no recovery key could be made: ${codeOf(error)}`);
-      } finally {
-        making = false;
-      }
+      if (vault.status().recovery === 'confirmed') return;
+      // Without its database a workspace looks like a first run, and the database may come back.
+      if (state === 'first-run' && (await pinIsSet())) return;
+      await make(vault).catch(error => log(`no recovery key could be made: ${codeOf(error)}`));
     },
   });
 }

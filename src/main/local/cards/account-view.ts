@@ -43,14 +43,20 @@ function waitsForOthers({ inBrowser, screen }: AccountScreensView): boolean {
 function accountActions(account: AccountScreensView): readonly WindowAction[] {
   if (waitsForOthers(account)) return ['closeOver'];
   if (account.busy) return [];
-  if (account.screen === 'change' && account.change?.kind === 'pin') {
-    return ['changePin', 'openAccountScreen', 'closeOver'];
-  }
+  const ofThisComputer =
+    account.screen === 'change' && OF_THIS_COMPUTER[account.change?.kind ?? ''];
+  if (ofThisComputer) return [ofThisComputer, 'openAccountScreen', 'closeOver'];
   return [
     ...(account.signedIn ? signedInActions(account) : signedOutActions(account)),
     'closeOver',
   ];
 }
+
+/** Whoever is not signed in changes them too. */
+const OF_THIS_COMPUTER: Readonly<Record<string, WindowAction | undefined>> = {
+  pin: 'changePin',
+  'recovery-key': 'confirmPin',
+};
 
 function signedOutActions(account: AccountScreensView): readonly WindowAction[] {
   switch (account.screen) {

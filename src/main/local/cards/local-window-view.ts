@@ -153,7 +153,12 @@ function removalCard(state: ApplicationState): LocalWindowView | null {
 
 function recoveryKeyCard(state: ApplicationState): LocalWindowView | null {
   if (state.recoveryKey === null) return null;
-  return card(state, 'recovery-key', ['acknowledgeRecoveryKey'], {
+  const { mayKeepRecoveryKey } = state;
+  const actions = [
+    'acknowledgeRecoveryKey',
+    ...(mayKeepRecoveryKey ? (['closeOver'] as const) : []),
+  ] as const;
+  return card(state, 'recovery-key', actions, {
     recoveryKey: state.recoveryKey,
     ...(state.replacesRecoveryKey && { replacesEarlier: true }),
     ...firstRunNotices(state),

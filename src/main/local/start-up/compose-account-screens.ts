@@ -45,6 +45,7 @@ export function composeAccountScreens(
     client: application.accountClient,
     confirmPin: application.confirmPinForAccount,
     changePin: application.changePin,
+    renewRecoveryKey: application.renewRecoveryKey,
     confirmRecoveryKeyProof: application.confirmRecoveryKeyForAccount,
     signIn: application.signInAgain,
     signInWanted: () => application.signInAgainWanted() && !shell.idleLock.covered(),

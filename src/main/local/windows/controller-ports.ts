@@ -81,7 +81,7 @@ export interface CoverAnswers {
   stopAndLock(): Promise<void>;
 }
 
-export type AccountScreen = 'account' | 'computers' | 'delete' | 'rename' | 'pin';
+export type AccountScreen = 'account' | 'computers' | 'delete' | 'rename' | 'pin' | 'recovery-key';
 
 /** The screens about the person's account; an answer of false means that nothing happened. */
 export interface AccountScreens {

@@ -56,7 +56,14 @@ const MAX_TYPED_CHARACTERS = 256;
 const MAX_REMOVAL_WORD_CHARACTERS = 64;
 
 const isTyped = text(MAX_TYPED_CHARACTERS);
-const isAccountScreen = oneOf<AccountScreen>(['account', 'computers', 'delete', 'rename', 'pin']);
+const isAccountScreen = oneOf<AccountScreen>([
+  'account',
+  'computers',
+  'delete',
+  'rename',
+  'pin',
+  'recovery-key',
+]);
 const isYes = oneOf([true]);
 const AGREEMENT = Object.freeze({ adult: true, accepted: true });
 
@@ -152,6 +159,7 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
     closeOver(press) {
       const { screen, holdRefused } = press.view;
       if (isOfBackup(press.view)) return bare(application.leaveFirstRestore)(press);
+      if (screen === 'recovery-key') return offered(bare(application.keepRecoveryKey))(press);
       if (!holdRefused && screen !== 'account') return false;
       return bare(() => {
         if (screen === 'remove-workspace') application.cancelRemoval();

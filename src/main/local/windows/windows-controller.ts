@@ -52,6 +52,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   let mainHiddenByPerson = false;
   /** The unlocked epoch whose lock has taken the workspace's place already. */
   let lockedEpoch: number | null = null;
+  let endKeyHold: (() => void) | null = null;
 
   const shellGate = createKeyGate(platform, clock);
   const overGate = createKeyGate(platform, clock);
@@ -124,6 +125,15 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     if (!isUnlocked || state.phase !== 'workspace') accountScreens?.close();
     if (cover.stands()) drawCover(state);
     else drawState(state);
+    holdBesideKey(shell.view()?.screen === 'recovery-key' && !lockHasBegun());
+  }
+
+  /** Further windows of the workspace would stand beside the key that its person asked for. */
+  function holdBesideKey(isShown: boolean) {
+    if (isShown === (endKeyHold !== null)) return;
+    const window = shell.live();
+    endKeyHold?.();
+    endKeyHold = isShown && window ? mainWindow.holdPageForSecretEntry(window) : null;
   }
 
   /** Whoever covered the workspace keeps its windows hidden. */

@@ -137,6 +137,10 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
       asked.push(`new PIN ${newPin}`);
       return pinAnswer(oldPin);
     },
+    async renewRecoveryKey() {
+      asked.push('new recovery key');
+      return { ok: false, code: 'LOCAL_RECOVERY_RECORD_UNSUPPORTED' };
+    },
     confirmRecoveryKeyProof: async key =>
       key === 'the key' ? { ok: true } : { ok: false, code: 'LOCAL_RECOVERY_KEY_MISTYPED' },
     signIn: async pin => pinAnswer(pin),

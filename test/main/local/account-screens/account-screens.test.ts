@@ -150,6 +150,20 @@ describe('a change', () => {
     expect(asked).toEqual(['new PIN 902174', 'new PIN 902174']);
   });
 
+  it('of the recovery key takes the PIN, also from who is not signed in', async () => {
+    const { account, screens, opened, asked, view } = rig();
+    account.signedIn = false;
+    expect((await opened('recovery-key')).change).toEqual({ kind: 'recovery-key' });
+    await screens.confirmPin('000000');
+    expect([asked, view().pinError?.code]).toEqual([[], 'LOCAL_PIN_WRONG']);
+    await screens.confirmPin(PIN);
+    expect(asked).toEqual(['new recovery key']);
+    expect(view()).toMatchObject({
+      screen: 'change',
+      pinError: { code: 'LOCAL_RECOVERY_RECORD_UNSUPPORTED' },
+    });
+  });
+
   it('wants a fresh sign-in of the browser where the account asks for it', async () => {
     const { account, asked, clock, screens, opened } = rig();
     account.details = { ...account.details, freshSignInRequired: true };

@@ -1,4 +1,4 @@
-import { cp, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { generateRecoveryKey } from '../../../../src/main/local/vault/recovery/recovery-key.ts';
@@ -122,17 +122,44 @@ describe('recovering an installation', () => {
   });
 });
 
-it('a newer recovery key ends every earlier one', async () => {
-  const { vault, told } = await installed();
-  const { recordId } = vault.status();
-  const newer = await vault.createRecoveryKey();
-  expect(vault.status()).toMatchObject({ recovery: 'unconfirmed', recordId: newer.recordId });
-  await expect(vault.checkRecoveryKey(told)).rejects.toMatchObject({
-    code: 'LOCAL_RECOVERY_KEY_WRONG',
+describe('a newer recovery key', () => {
+  const wrong = { code: 'LOCAL_RECOVERY_KEY_WRONG' };
+
+  it('ends every earlier one once it is confirmed, and not before', async () => {
+    const { on, vault, told } = await installed();
+    const { recordId } = vault.status();
+    await vault.acknowledgeRecoveryKey(recordId);
+    const newer = await vault.createRecoveryKey();
+    // The program ends here.
+    const later = await on.open();
+    expect(later.status()).toMatchObject({ recovery: 'confirmed', recordId });
+    await later.checkRecoveryKey(told);
+
+    await vault.checkRecoveryKey(told);
+    await expect(vault.acknowledgeRecoveryKey(recordId)).rejects.toMatchObject({
+      code: 'LOCAL_RECOVERY_KEY_SUPERSEDED',
+    });
+    await vault.acknowledgeRecoveryKey(newer.recordId);
+    for (const opened of [vault, await on.open()]) {
+      expect(opened.status()).toMatchObject({ recovery: 'confirmed', recordId: newer.recordId });
+      await expect(opened.checkRecoveryKey(told)).rejects.toMatchObject(wrong);
+      await opened.checkRecoveryKey(newer.recoveryKey);
+    }
   });
-  await expect(vault.acknowledgeRecoveryKey(recordId)).rejects.toMatchObject({
-    code: 'LOCAL_RECOVERY_KEY_SUPERSEDED',
+
+  it('opens the workspace also where its confirmation was only half written', async () => {
+    const { on, vault } = await installed();
+    const newer = await vault.createRecoveryKey();
+    await mkdir(on.path('recoveryAcknowledged'));
+    await expect(vault.acknowledgeRecoveryKey(newer.recordId)).rejects.toThrow();
+    await rm(on.path('recoveryAcknowledged'), { recursive: true });
+
+    const later = await on.open();
+    expect(later.status().recovery).toBe('unconfirmed');
+    await later.createRecoveryKey();
+    await (await on.open()).checkRecoveryKey(newer.recoveryKey);
+
+    await vault.acknowledgeRecoveryKey(newer.recordId);
+    expect(vault.status().recovery).toBe('confirmed');
   });
-  await vault.acknowledgeRecoveryKey(newer.recordId);
-  expect(vault.status().recovery).toBe('confirmed');
 });

@@ -1,5 +1,6 @@
 import type { LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
+import { PIN_PROOF_MS } from '../../access/workspace-session.ts';
 import { sessionCookies } from '../../session/session-cookies.ts';
 import type { ApplicationCore } from '../application-core.ts';
 
@@ -15,10 +16,19 @@ export function makeAccess(
     throw new Error('The start has not come this far.');
   }
   const { hooks = {} } = options;
+  const { pins } = workspace;
+
+  /** Nobody types the recovery key twice: for the installation, and then for a lost PIN. */
+  async function takeRecoveryProof() {
+    const typedAt = made.recoveryKeyTypedAt;
+    made.recoveryKeyTypedAt = null;
+    const isFresh = typedAt !== null && clock.elapsed() - typedAt < PIN_PROOF_MS;
+    return (await pins.takeRecoveryProof()) || isFresh;
+  }
   return factories.createAccess({
     channel: workspace.channel,
     account: workspace.client,
-    pins: workspace.pins,
+    pins: { ...pins, takeRecoveryProof },
     cookies: sessionCookies(options.localSession),
     front: { setLocked: locked => front.setLocked(locked) },
     recovery: installation,

@@ -23,7 +23,7 @@ export interface RecoveryKeys {
   /** The recovery key that the opening made, once; null afterwards or when it made none. */
   takeNewRecoveryKey(): NewRecoveryKey | null;
   status(): RecoveryStatus;
-  /** Makes a new recovery key; every earlier one is useless from then on. */
+  /** Makes a new recovery key; once it is confirmed, every earlier one is useless. */
   createRecoveryKey(): Promise<NewRecoveryKey>;
   /** Rejects with a `LocalShellError` unless the typed key opens this installation. */
   checkRecoveryKey(typed: unknown): Promise<void>;

@@ -13,6 +13,7 @@ import {
   createRecoveryRecord,
   encodeRecoveryRecord,
   openWithRecoveryKey,
+  type RecoveryRecord,
   recoveryRecordId,
 } from '../recovery/recovery-record.ts';
 import { LocalShellError } from '../shell-error.ts';
@@ -37,11 +38,19 @@ export async function vaultRecovery(
   let reading = readRecoveryRecordFile(await files.read('recoveryRecord'));
   let acknowledgedId = readAcknowledgedRecordId(await files.read('recoveryAcknowledged'));
   let pending: UntoldKey | null = null;
+  /** Its key is shown, and counts only once the person has confirmed it. */
+  let successor: KnownRecord | null = null;
   let closed = false;
 
   const status = () => recoveryStatusOf(reading, acknowledgedId, owner);
 
-  async function writeNewRecord({ noReplace = false } = {}): Promise<UntoldKey> {
+  async function writeRecord(known: KnownRecord, { noReplace = false } = {}) {
+    const content = jsonFile(recoveryRecordToJson(known.record));
+    await files.write('recoveryRecord', content, { noReplace });
+    reading = { state: 'ok', ...known };
+  }
+
+  async function makeKey(keep: (made: KnownRecord) => Promise<void>): Promise<UntoldKey> {
     const { material, text } = generateRecoveryKey();
     try {
       const record = createRecoveryRecord({
@@ -50,9 +59,8 @@ export async function vaultRecovery(
         installationId,
         createdAt: now(),
       });
-      await files.write('recoveryRecord', jsonFile(recoveryRecordToJson(record)), { noReplace });
       const recordId = recoveryRecordId(record);
-      reading = { state: 'ok', record, recordId };
+      await keep({ record, recordId });
       return { text, recordId };
     } catch (error) {
       wipe(text);
@@ -93,7 +101,12 @@ export async function vaultRecovery(
         if (reading.state === 'unsupported') {
           throw new LocalShellError('LOCAL_RECOVERY_RECORD_UNSUPPORTED');
         }
-        const made = await writeNewRecord();
+        // The person may hold the key of the one there is, and the program may end before they
+        // have written this one down.
+        const made = await makeKey(async record => {
+          if (usableRecord(reading, owner)) successor = record;
+          else await writeRecord(record);
+        });
         dropPending();
         return tell(made);
       }),
@@ -108,13 +121,17 @@ export async function vaultRecovery(
 
     acknowledgeRecoveryKey: (recordId: unknown) =>
       queue.run(async () => {
-        const current = requireUsable();
-        if (typeof recordId !== 'string' || !sameSecret(recordId, current.recordId)) {
+        requireOpen();
+        const newest = successor ?? requireUsable();
+        if (typeof recordId !== 'string' || !sameSecret(recordId, newest.recordId)) {
           throw new LocalShellError('LOCAL_RECOVERY_KEY_SUPERSEDED');
         }
-        const acknowledgement = acknowledgementToJson(current.recordId, now());
+        // First, so that an end between the two leaves the key that the person has just confirmed.
+        if (successor) await writeRecord(successor);
+        successor = null;
+        const acknowledgement = acknowledgementToJson(newest.recordId, now());
         await files.write('recoveryAcknowledged', jsonFile(acknowledgement));
-        acknowledgedId = current.recordId;
+        acknowledgedId = newest.recordId;
       }),
 
     recoveryRecordBytes() {
@@ -128,7 +145,8 @@ export async function vaultRecovery(
       const before = status().recovery;
       // A later version's record is still good there: only an update may touch it.
       if (before === 'confirmed' || reading.state === 'unsupported') return;
-      pending = await writeNewRecord({ noReplace: origin === 'created' });
+      const noReplace = origin === 'created';
+      pending = await makeKey(record => writeRecord(record, { noReplace }));
       if (before === 'none') note({ kind: 'recovery-key-created' });
       else {
         const reason = before === 'unconfirmed' ? 'never-shown' : 'unusable';
@@ -143,6 +161,11 @@ export async function vaultRecovery(
 
     keys,
   });
+}
+
+interface KnownRecord {
+  readonly record: RecoveryRecord;
+  readonly recordId: string;
 }
 
 interface UntoldKey {
