@@ -126,7 +126,7 @@ export function exampleViews(
       documents: { ...DOCUMENTS, reading: readingOf('terms', language) },
     }),
     'documents-declined': show({ ...firstRun, documents: { ...DOCUMENTS, declined: true } }),
-    'recovery-key': card(state(), 'recovery-key', ['acknowledgeRecoveryKey'], {
+    'recovery-key': card(state(), 'recovery-key', ['acknowledgeRecoveryKey', 'closeOver'], {
       recoveryKey: 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A',
       replacesEarlier: true,
       keyToken: 1,

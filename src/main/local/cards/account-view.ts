@@ -43,20 +43,15 @@ function waitsForOthers({ inBrowser, screen }: AccountScreensView): boolean {
 function accountActions(account: AccountScreensView): readonly WindowAction[] {
   if (waitsForOthers(account)) return ['closeOver'];
   if (account.busy) return [];
-  const ofThisComputer =
-    account.screen === 'change' && OF_THIS_COMPUTER[account.change?.kind ?? ''];
-  if (ofThisComputer) return [ofThisComputer, 'openAccountScreen', 'closeOver'];
+  const kind = account.screen === 'change' && account.change?.kind;
+  // Whoever is not signed in changes these too.
+  if (kind === 'pin') return ['changePin', 'openAccountScreen', 'closeOver'];
+  if (kind === 'recovery-key') return ['confirmPin', 'openAccountScreen', 'closeOver'];
   return [
     ...(account.signedIn ? signedInActions(account) : signedOutActions(account)),
     'closeOver',
   ];
 }
-
-/** Whoever is not signed in changes them too. */
-const OF_THIS_COMPUTER: Readonly<Record<string, WindowAction | undefined>> = {
-  pin: 'changePin',
-  'recovery-key': 'confirmPin',
-};
 
 function signedOutActions(account: AccountScreensView): readonly WindowAction[] {
   switch (account.screen) {

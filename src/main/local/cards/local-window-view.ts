@@ -153,11 +153,8 @@ function removalCard(state: ApplicationState): LocalWindowView | null {
 
 function recoveryKeyCard(state: ApplicationState): LocalWindowView | null {
   if (state.recoveryKey === null) return null;
-  const { mayKeepRecoveryKey } = state;
-  const actions = [
-    'acknowledgeRecoveryKey',
-    ...(mayKeepRecoveryKey ? (['closeOver'] as const) : []),
-  ] as const;
+  const actions: WindowAction[] = ['acknowledgeRecoveryKey'];
+  if (state.mayKeepRecoveryKey) actions.push('closeOver');
   return card(state, 'recovery-key', actions, {
     recoveryKey: state.recoveryKey,
     ...(state.replacesRecoveryKey && { replacesEarlier: true }),

@@ -45,9 +45,9 @@ export const SECRET_TEXTS = {
     'ستفتح Kelvora على هذا الحاسوب برمز PIN هذا. 6 أحرف على الأقل: أرقام أو عبارة.',
   ),
   recoveryKeyReplaces: p(
-    'המפתח הזה בא במקום כל מפתח קודם. במחשב אחר, גיבויים שכבר יש לך נפתחים רק עם המפתח הקודם. לכן צריך ליצור גיבוי חדש מיד אחרי הרישום.',
-    'This key takes the place of any earlier one. On another computer, the backups that you already have open only with the earlier key. So make a new backup right after writing this one down.',
-    'يحل هذا المفتاح محل أي مفتاح سابق. على حاسوب آخر، لا تُفتح النسخ الاحتياطية الموجودة لديك إلا بالمفتاح السابق. لذلك أنشئ نسخة احتياطية جديدة فور كتابة هذا المفتاح.',
+    'המפתח הזה בא במקום המפתח הקודם. במחשב אחר, גיבויים קיימים נפתחים רק עם הקודם. לכן צריך לגבות מחדש מיד אחרי הרישום.',
+    'This key takes the place of the earlier one. On another computer, the backups you have now open only with the earlier key. So make a new backup as soon as you have written this one down.',
+    'يحل هذا المفتاح محل المفتاح السابق. على حاسوب آخر، لا تُفتح النسخ الاحتياطية الحالية إلا بالمفتاح السابق. لذلك أنشئ نسخة احتياطية جديدة فور كتابة هذا المفتاح.',
   ),
   recoveryKeyKeep: p(
     'להישאר עם המפתח הקודם',
@@ -57,9 +57,9 @@ export const SECRET_TEXTS = {
   recoveryKeyRenewOffer: p('מפתח שחזור חדש…', 'New recovery key…', 'مفتاح استرداد جديد…'),
   recoveryKeyRenewTitle: p('מפתח שחזור חדש', 'New recovery key', 'مفتاح استرداد جديد'),
   recoveryKeyRenewBody: p(
-    'למי שמפתח השחזור שלו אבד. המפתח הקודם פותח את סביבת העבודה עד שרושמים את החדש.',
-    'For when you have lost your recovery key. The earlier one opens your workspace until you have written down the new one.',
-    'لمن فقد مفتاح الاسترداد. يبقى المفتاح السابق صالحًا لفتح مساحة العمل حتى تكتب المفتاح الجديد.',
+    'אם מפתח השחזור אבד, אפשר לקבל כאן מפתח חדש. הקודם נשאר בתוקף עד שהחדש נרשם.',
+    'If you have lost your recovery key, you get a new one here. The earlier one stays good until you have written down the new one.',
+    'إذا ضاع مفتاح الاسترداد، يمكنك الحصول هنا على مفتاح جديد. يبقى السابق صالحًا حتى تكتب الجديد.',
   ),
   pinChangeTitle: p('החלפת קוד ה-PIN', 'Change your PIN', 'تغيير رمز PIN'),
   pinNowLabel: p('קוד ה-PIN הנוכחי', 'Your PIN now', 'رمز PIN الحالي'),

@@ -14,8 +14,14 @@ import { applicationOptions } from './application-options.ts';
 
 type PinState = Awaited<ReturnType<LocalPinStore['state']>>;
 
-/** An installation from an earlier run whose recovery key nobody has confirmed. */
-function make({ pin = 'none' }: { pin?: PinState } = {}) {
+/** An installation from an earlier run. */
+function make({
+  pin = 'none',
+  recovery = 'unconfirmed',
+}: {
+  pin?: PinState;
+  recovery?: string;
+} = {}) {
   let now: LocalAccessState = 'starting';
   let epoch: number | null = null;
   let stopped = false;
@@ -23,7 +29,7 @@ function make({ pin = 'none' }: { pin?: PinState } = {}) {
   const core = applicationCore(applicationOptions(), () => stopped);
   const { made, store } = core;
   made.installation = {
-    status: () => ({ recovery: 'unconfirmed' }),
+    status: () => ({ recovery }),
     async createRecoveryKey() {
       await new Promise<void>(resolve => {
         written = resolve;
@@ -37,9 +43,12 @@ function make({ pin = 'none' }: { pin?: PinState } = {}) {
   } as unknown as LocalWorkspaceAccess;
   made.workspace = { pins: { state: async () => pin } } as unknown as Workspace;
   const card = createRecoveryKeyFlow(core, async () => {});
+  const { renewRecoveryKey, keepRecoveryKey } = card.operations;
 
   return {
     made,
+    renewRecoveryKey,
+    keepRecoveryKey,
     async become(state: LocalAccessState) {
       now = state;
       epoch = state === 'unlocked' ? 1 : null;
@@ -99,5 +108,29 @@ describe('a recovery key that nobody has confirmed', () => {
     stop();
     await keyIsWritten();
     expect([shown(), made.pendingKey]).toEqual([null, null]);
+  });
+});
+
+describe('a recovery key that was confirmed', () => {
+  it('is followed by another only in the open workspace, and only when asked for', async () => {
+    const flow = make({ pin: 'set', recovery: 'confirmed' });
+    await flow.become('locked');
+    expect(await flow.renewRecoveryKey()).toMatchObject({ code: 'LOCAL_ACCESS_NOT_NOW' });
+    await flow.become('unlocked');
+    expect(flow.made.pendingKey).toBeNull();
+
+    const renewed = flow.renewRecoveryKey();
+    await flow.keyIsWritten();
+    expect([await renewed, flow.shown()]).toEqual([{ ok: true }, 'KEY']);
+    flow.keepRecoveryKey();
+    expect([flow.shown(), flow.made.pendingKey]).toEqual([null, null]);
+  });
+
+  it('is not kept in place of one that nobody has confirmed', async () => {
+    const flow = make({ pin: 'set' });
+    await flow.become('unlocked');
+    await flow.keyIsWritten();
+    flow.keepRecoveryKey();
+    expect(flow.shown()).toBe('KEY');
   });
 });
