@@ -88,9 +88,9 @@ export const ACCOUNT_SENTENCES = {
     'لم يعد حسابك موقوفًا. سجّل الدخول إليه واحذفه من هناك.',
   ),
   rateLimited: p(
-    'יותר מדי ניסיונות בזמן קצר. אפשר לחכות רגע ולנסות שוב.',
-    'Too many attempts in a short time. Wait a moment and try again.',
-    'محاولات كثيرة في وقت قصير. انتظر قليلًا وحاول مرة أخرى.',
+    'יותר מדי ניסיונות בזמן קצר. אפשר לחכות כמה דקות ולנסות שוב.',
+    'Too many attempts in a short time. Wait a few minutes and try again.',
+    'محاولات كثيرة في وقت قصير. انتظر بضع دقائق وحاول مرة أخرى.',
   ),
   notSignedIn: p(
     'המחשב הזה לא מחובר לחשבון Vimra שלך. אפשר להתחבר ולנסות שוב.',

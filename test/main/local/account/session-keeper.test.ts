@@ -204,6 +204,15 @@ describe('the service is left in peace', () => {
     expect(service.presented).toHaveLength(4);
   });
 
+  it('but not for a day because it once asked for one', async () => {
+    const { service, clock, run } = computer();
+    service.next = [refusedBy('rate-limited', 86_400)];
+    const keeper = run();
+    await keeper.ensureSession();
+    await clock.advance(300_000);
+    expect(said(await keeper.ensureSession())).toBe('ses_2');
+  });
+
   it('but not for days because somebody set the clock back', async () => {
     const { service, clock, run } = computer();
     service.next = [REQUEST_LOST];

@@ -12,7 +12,10 @@ export interface Pace {
   deferral(): AccountRefusal | null;
   /** Counts a failure in a row. */
   countFailure(): void;
-  /** Longer with each failure, and at least as long as the service asks. */
+  /**
+   * Longer with each failure, and as long as the service asks, but never longer than after many
+   * failures: it may be well again a moment later, and the person tries again.
+   */
   waitAfterFailure(waitSeconds?: number): number;
   /** After a wake the computers come back together: answers this one's share of the time. */
   spreadAfterWake(): number;
@@ -21,9 +24,6 @@ export interface Pace {
   /** Something went well, or concerns another sign-in. */
   clear(): void;
 }
-
-/** The longest wait that the service may ask for. */
-export const MAX_SERVICE_WAIT_SECONDS = 86_400;
 
 export function pace({
   scheduler,
@@ -36,7 +36,7 @@ export function pace({
 
   function waitAfterFailure(waitSeconds = 0): number {
     const delay = backoffDelay(failures, timing, random());
-    return Math.max(delay, Math.min(waitSeconds, MAX_SERVICE_WAIT_SECONDS) * 1000);
+    return Math.max(delay, Math.min(waitSeconds * 1000, timing.backoffCapMs));
   }
 
   return Object.freeze({

@@ -4,7 +4,7 @@ import type { SessionCredentials } from '../service/account-service.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import { type AccountRecord, MAX_RECORD_REPEAT_SECONDS } from '../stored/sign-in-record.ts';
 import { type HandleFate, judgeRenewal } from './judge-renewal.ts';
-import { jittered, MAX_SERVICE_WAIT_SECONDS } from './pace.ts';
+import { jittered } from './pace.ts';
 import { mayPresentAgain, repeatDeadlineMs } from './repeat-window.ts';
 import type { SessionKeeperPorts, SignInEnd } from './session-keeper.ts';
 import type { SignInInForce } from './sign-in-in-force.ts';
@@ -58,7 +58,7 @@ export function handlePresenter(
       unspent = false;
       const { code, retryAfterSeconds } = fate.fate === 'unspent' ? fate.refusal : fate;
       const waitMs = retryAfterSeconds
-        ? Math.min(retryAfterSeconds, MAX_SERVICE_WAIT_SECONDS) * 1000
+        ? retryAfterSeconds * 1000
         : jittered(Math.min(FIRST_REPEAT_MS * 2 ** (attempt - 1), MAX_REPEAT_MS), random);
       if (now() + waitMs >= deadline) return lost(code, attempt);
       log({ event: 'renewal-repeated', code, count: attempt });
