@@ -76,10 +76,10 @@ export function jsonObjectOf(answer: TransportAnswer): Fields | null {
   return isJson ? parseJsonObject(answer.body) : null;
 }
 
-/** A time as HTTP headers write it, in milliseconds; null for any other text. */
+/** A time as HTTP headers write it, in milliseconds; null for any other text, and before 1970. */
 export function httpDateMs(value: string): number | null {
   const time = HTTP_DATE.test(value) ? Date.parse(value) : Number.NaN;
-  return Number.isNaN(time) ? null : time;
+  return time >= 0 ? time : null;
 }
 
 const HTTP_DATE =

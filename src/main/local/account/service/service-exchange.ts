@@ -2,6 +2,7 @@ import { type Fields, oneOf, readRecord } from '../../../../shared/strict-read.t
 import { isServiceRefusalCode, rateLimitKindOf, SERVICE_REFUSAL_STATUS } from './account-codes.ts';
 import {
   type AccountHttpTransport,
+  httpDateMs,
   singleHeader,
   type TransportAnswer,
   type TransportRequest,
@@ -58,11 +59,11 @@ export function serviceExchange({
     const nonce = singleHeader(answer, 'dpop-nonce');
     if (!isServerNonce(nonce)) return null;
     latestNonce = nonce;
+    const dateMs = httpDateMs(singleHeader(answer, 'date') ?? '');
+    if (dateMs === null) return { nonce, offsetMs: null };
     // The header names a whole second: its middle is the best guess.
-    const offsetMs = Date.parse(singleHeader(answer, 'date') ?? '') + 500 - answer.receivedAtMs;
-    if (Number.isNaN(offsetMs)) return { nonce, offsetMs: null };
-    clockOffsetMs = offsetMs;
-    return { nonce, offsetMs };
+    clockOffsetMs = dateMs + 500 - answer.receivedAtMs;
+    return { nonce, offsetMs: clockOffsetMs };
   }
 
   async function call<Value>(

@@ -113,6 +113,7 @@ test.each([
   ['its own nonce asked for again', refusal(401, 'use-dpop-nonce'), 2],
   ['a clock wrong by 20 seconds', refusal(401, 'proof-refused', dated(NOW + 20_000)), 3],
   ['a clock wrong by less', refusal(401, 'proof-refused', dated(NOW + 19_000)), 2],
+  ['an impossible clock', refusal(401, 'proof-refused', dated(-1)), 2],
   ['a sign-in that was refused', refusal(401, 'sign-in-refused', dated(NOW + 90_000)), 2],
 ])('%s', async (_, answer, requests) => {
   // The first answer teaches the nonce; its clock agrees to half a second.
