@@ -89,7 +89,7 @@ export const CODE_SENTENCES: Readonly<Record<string, TextRecord>> = Object.freez
   offline: S.checkConnection,
   'service-unreachable': S.tryAgainLater,
   'network-busy': S.networkBusy,
-  'service-answer-invalid': S.faultInApplication,
+  'service-answer-invalid': S.tryAgain,
   'keystore-unavailable': S.keystoreUnavailable,
   'keystore-weak': S.keystoreWeak,
   'keystore-failed-self-check': S.keystoreSelfCheck,

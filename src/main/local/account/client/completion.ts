@@ -46,6 +46,9 @@ export function signInCompletion(core: ClientCore, shown: ShownAccounts): Comple
     const account = read.value;
     const unfit = whyUnfit(session, account, way, attempt.authentication);
     if (unfit) return giveUp(failed(unfit));
+    if (await namesAnotherComputer(core, key, session)) {
+      return giveUp(failed('service-answer-invalid'));
+    }
 
     const record: AccountRecord = {
       accountId: session.accountId,
@@ -64,6 +67,19 @@ export function signInCompletion(core: ClientCore, shown: ShownAccounts): Comple
     await rememberWay(way);
     return signInResult(core.current(), attempt.authentication, authTime, session);
   };
+}
+
+/**
+ * The service would vouch for no such sign-in; and whoever removed this computer from the account
+ * would remove the other one.
+ */
+export async function namesAnotherComputer(
+  { service }: ClientCore,
+  key: DeviceKey,
+  { sessionToken, deviceId }: StartedSession,
+): Promise<boolean> {
+  const listed = await service.listDevices(key, sessionToken);
+  return listed.ok && listed.value.devices.some(one => one.current && one.deviceId !== deviceId);
 }
 
 /** Ends a session that is not kept here. Nobody waits for the answer: a silent service has none. */

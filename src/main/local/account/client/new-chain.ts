@@ -5,7 +5,7 @@ import { doorOfAccountWay, signInCanBeFresh } from '../service/account-ways.ts';
 import type { Attempt, Attempts } from './attempts.ts';
 import { notNow, signInByBrowser } from './browser-step.ts';
 import type { ClientCore } from './client-core.ts';
-import { chainOf, endUnkept, signInResult } from './completion.ts';
+import { chainOf, endUnkept, namesAnotherComputer, signInResult } from './completion.ts';
 import type { HeldSignIns } from './held-sign-ins.ts';
 import { readOptions } from './options.ts';
 
@@ -36,6 +36,10 @@ export function newChain(
     const replacement = await keeper.replaceChain(async record => {
       const started = await pending.start();
       if (!started.ok || started.value.accountId !== record.accountId) return { value: started };
+      const isNewName = started.value.deviceId !== record.deviceId;
+      if (isNewName && (await namesAnotherComputer(core, key, started.value))) {
+        return { value: started };
+      }
       const signupCompletedVia =
         record.signupCompletedVia || (started.value.signupCompletedVia ?? '');
       return {

@@ -237,6 +237,10 @@ describe('a new sign-in to the same account', () => {
     expect(service.asked).toEqual(['startSession', 'endSession session 2']);
     expect(client.current()).toEqual(before);
 
+    service.started = { deviceId: OTHER_COMPUTER };
+    expect(said(await client.reauthenticate())).toBe('service-answer-invalid');
+    expect(client.current()).toEqual(before);
+
     service.started = {};
     browser.authTime = 1_700_000_000;
     await clock.advance(1000);

@@ -4,7 +4,7 @@ import { LocalShellError } from '../../../../../src/main/local/vault/shell-error
 import { settled } from '../../../../support/manual-clock.ts';
 import { refusedBy } from '../session-rig.ts';
 import { computer, said } from './client-rig.ts';
-import { NOA, ORIGIN, SOMEBODY_ELSE, THIS_COMPUTER } from './played-service.ts';
+import { NOA, ORIGIN, OTHER_COMPUTER, SOMEBODY_ELSE, THIS_COMPUTER } from './played-service.ts';
 
 /** The browser stays open until the person is done, or the sign-in is given up. */
 function openBrowser(of: ReturnType<typeof computer>) {
@@ -111,6 +111,7 @@ describe('a sign-in', () => {
   it('leaves no session at the service that is not kept here', async () => {
     const cases: [string, SignInOptions, (of: ReturnType<typeof computer>) => void][] = [
       ['service-answer-invalid', {}, of => (of.service.started = { accountId: SOMEBODY_ELSE })],
+      ['service-answer-invalid', {}, of => (of.service.started = { deviceId: OTHER_COMPUTER })],
       ['service-answer-invalid', { way: 'google' }, of => (of.service.started = {})],
       [
         'sign-in-cannot-be-fresh',
