@@ -24,6 +24,8 @@ export function directoryMirrors({
 }): Mirrors {
   const disposed = new AbortController();
   let known: readonly string[] | null = null;
+  /** All mirrors that were asked have failed: the next search looks for a newer list first. */
+  let mayBeOld = false;
   let failed: { readonly at: number; readonly reason: DirectoryFailureReason } | null = null;
 
   // Not under a caller's signal: whoever stops waiting leaves it running for the others.
@@ -32,6 +34,7 @@ export function directoryMirrors({
     try {
       const servers = await requests.getJson(DISCOVERY_URL, disposed.signal);
       known = shuffled(readMirrorHosts(servers), random);
+      mayBeOld = false;
       return known;
     } catch (error) {
       const failure = failureOf(error);
@@ -41,12 +44,17 @@ export function directoryMirrors({
   });
 
   async function hosts(): Promise<readonly string[]> {
-    if (known !== null) return known;
-    if (failed !== null && clock.elapsed() - failed.at < DISCOVERY_RETRY_AFTER_MS) {
-      const detail = 'directory discovery recently failed';
-      throw new RadioDirectoryFailure(failed.reason, 'network', detail);
+    if (known !== null && !mayBeOld) return known;
+    try {
+      if (failed !== null && clock.elapsed() - failed.at < DISCOVERY_RETRY_AFTER_MS) {
+        const detail = 'directory discovery recently failed';
+        throw new RadioDirectoryFailure(failed.reason, 'network', detail);
+      }
+      return await discover();
+    } catch (error) {
+      if (known === null) throw error;
+      return known;
     }
-    return discover();
   }
 
   /** Each is asked once the one before has failed or been silent for a moment, and is still heard then. */
@@ -78,6 +86,9 @@ export function directoryMirrors({
           { signal, timeoutMs, clock },
           'the directory did not answer in time',
         );
+      } catch (error) {
+        mayBeOld ||= !signal.aborted;
+        throw error;
       } finally {
         ended.abort();
       }

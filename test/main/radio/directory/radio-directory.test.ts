@@ -95,6 +95,27 @@ test.each<[DirectoryManner[], string | string[], number]>([
   expect(played.asked).toHaveLength(before + asked);
 });
 
+test('mirrors that have all failed are looked for anew, and still serve where no others are named', async () => {
+  const [old, other] = ['old', 'other'].map(label => `${label}.${RADIO_DIRECTORY.domain}`) as [
+    string,
+    string,
+  ];
+  const mirrors = [old];
+  const { played, search } = await directoryForTest([KAN], mirrors);
+  played.behave('fails', old);
+  expect(await search()).toBe('directory-unavailable: directory status 500');
+  mirrors[0] = other;
+  played.behave('answers', other);
+  expect(await search()).toEqual(['Kan']);
+
+  played.behave('fails', other);
+  played.behave('fails');
+  await search();
+  await search();
+  played.behave('answers', other);
+  expect(await search()).toEqual(['Kan']);
+});
+
 test('a mirror that says nothing gets the next one beside it, and may still answer first', async () => {
   const { internet, played, search, clock } = await directoryForTest([KAN]);
   await search();
