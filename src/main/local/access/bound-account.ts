@@ -7,6 +7,7 @@ import type { WorkspaceAccessOptions } from './access-ports.ts';
 import {
   CONNECTION_LOSS_REASONS,
   type ConnectionLossReason,
+  isConnectionNotice,
   type LocalAccessNotice,
   type PinProofWay,
 } from './access-snapshot.ts';
@@ -17,6 +18,8 @@ export interface BoundAccount {
   /** The workspace is bound for good: whoever else signs in is let go again. */
   isOther(signIn: AccountSignIn): boolean;
   refuseOther(): Promise<void>;
+  /** Ends a sign-in that came to nothing. The person did not sign out, and reads nothing of it. */
+  undoSignIn(): Promise<void>;
   /** Lets an account go that the person did not confirm. */
   release(accountId: string): Promise<void>;
   onChange(signIn: AccountSignIn | null, reason: AccountChangeReason): void;
@@ -24,13 +27,6 @@ export interface BoundAccount {
   noteNotSignedIn(): void;
   readonly suspension: SuspensionMark;
 }
-
-/** What a sign-in mends. */
-export const SIGNED_OUT_NOTICES: readonly LocalAccessNotice[] = [
-  'signed-out',
-  'sign-in-needed',
-  'device-removed',
-];
 
 export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): BoundAccount {
   const { options, memory, tell } = core;
@@ -59,9 +55,23 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): 
     tell();
     const signIn = account.current();
     if (signIn !== null && isOther(signIn)) return letGo(signIn);
-    if (memory.boundAccountId === null) lettingGo = signIn?.accountId ?? null;
-    return account.signOut();
+    return undoSignIn();
   });
+
+  async function undoSignIn() {
+    const signIn = account.current();
+    // Ended by the service itself, which said why.
+    if (signIn === null) return;
+    lettingGo = signIn.accountId;
+    await account.signOut();
+    noteNotSignedIn();
+    tell();
+  }
+
+  function noteNotSignedIn() {
+    if (memory.boundAccountId === null || [...notices].some(isConnectionNotice)) return;
+    notices.add('sign-in-needed');
+  }
 
   return Object.freeze({
     suspension,
@@ -69,6 +79,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): 
     async refuseOther() {
       await unlessLocked(refuseOther()).catch(() => {});
     },
+    undoSignIn,
     async release(accountId: string) {
       const signIn = account.current();
       if (signIn?.accountId === accountId) await unlessLocked(letGo(signIn)).catch(() => {});
@@ -81,7 +92,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): 
           return;
         }
         if (lettingGo !== signIn?.accountId) lettingGo = null;
-        for (const notice of SIGNED_OUT_NOTICES) notices.delete(notice);
+        for (const notice of MENDED_BY_SIGN_IN) notices.delete(notice);
       } else if (signIn === null && lettingGo !== null && isEnd(reason)) {
         lettingGo = null;
         return;
@@ -98,15 +109,16 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): 
       if (saidNotSignedIn || memory.boundAccountId === null) return;
       if (account.current() !== null) return;
       saidNotSignedIn = true;
-      if (!KNOWN_WITHOUT_SIGN_IN.some(notice => notices.has(notice))) notices.add('sign-in-needed');
+      noteNotSignedIn();
     },
   });
 }
 
-const KNOWN_WITHOUT_SIGN_IN: readonly LocalAccessNotice[] = [
+/** Not a suspension: that it has ended shows only later. */
+const MENDED_BY_SIGN_IN: readonly LocalAccessNotice[] = [
   'signed-out',
+  'sign-in-needed',
   'device-removed',
-  'account-suspended',
   'account-deleted',
 ];
 

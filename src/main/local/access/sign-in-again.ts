@@ -5,7 +5,7 @@ import { isSignInWay } from '../../../shared/sign-in-ways.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
 import { presentStatement } from './account-statements.ts';
 import type { AccountWaits } from './account-waits.ts';
-import { type BoundAccount, SIGNED_OUT_NOTICES } from './bound-account.ts';
+import type { BoundAccount } from './bound-account.ts';
 import type { LocalWorkspaceAccess } from './workspace-access.ts';
 
 /** Ties an open workspace to its account again; the workspace itself stays as it is. */
@@ -29,7 +29,7 @@ export function signInAgain(
       async late => {
         if (!late.ok) account.dropHeldSignIn();
         else if (bond.isOther(late.signIn)) await bond.refuseOther();
-        else await account.signOut();
+        else await bond.undoSignIn();
       },
     );
   }
@@ -78,7 +78,7 @@ export function signInAgain(
           ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE')
           : await reconnect(lockBegan).catch(() => refuse('LOCAL_ACCESS_FAILED'));
         if (!connected.ok) {
-          await account.signOut();
+          await bond.undoSignIn();
           return connected;
         }
         const { previousDeviceId } = connected.value;
@@ -86,7 +86,6 @@ export function signInAgain(
           memory.previousDeviceId = previousDeviceId;
           notices.add('previous-device');
         }
-        for (const notice of SIGNED_OUT_NOTICES) notices.delete(notice);
         notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
         await bond.suspension.clear();
         tell();

@@ -39,6 +39,7 @@ describe('signing in again', () => {
     made.refusals.set(call, code);
     expect(await made.access.signInAgain(PIN)).toMatchObject({ ok: false, code: answered });
     expect(made.account.current()).toBeNull();
+    expect(made.access.snapshot().notices).toEqual(['sign-in-needed']);
     expect(standing(made)).toEqual(OPEN);
   });
 

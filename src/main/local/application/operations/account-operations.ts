@@ -1,16 +1,9 @@
 import { type Outcome, refused } from '../../../../shared/coded-error.ts';
 import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../../shared/guarded.ts';
+import { isConnectionNotice } from '../../access/access-snapshot.ts';
 import { type ApplicationCore, workspaceOpen } from '../application-core.ts';
 import type { AccessCalls } from './access-calls.ts';
-
-const SIGN_IN_AGAIN_NOTICES = [
-  'signed-out',
-  'sign-in-needed',
-  'device-removed',
-  // Only a sign-in shows whether the suspension has ended.
-  'account-suspended',
-];
 
 /** How this computer and the account part and find each other again, while the workspace stays. */
 export function accountOperations(
@@ -21,15 +14,15 @@ export function accountOperations(
   const { options, store, made } = core;
   const mailOffer = () => made.workspace?.mailAfterSignIn;
 
-  const hasNotice = (...names: readonly string[]) =>
-    store.current().access?.notices.some(notice => names.includes(notice)) === true;
+  const notices = () => store.current().access?.notices ?? [];
 
   const signOutReported = () => accessDid(access => access.signOut());
 
   return Object.freeze({
     accountClient: () => made.workspace?.client ?? null,
-    accountSuspended: () => hasNotice('account-suspended'),
-    signInAgainWanted: () => workspaceOpen(core) && hasNotice(...SIGN_IN_AGAIN_NOTICES),
+    accountSuspended: () => notices().includes('account-suspended'),
+    /** After whatever word of the service: only a sign-in shows whether it is still true. */
+    signInAgainWanted: () => workspaceOpen(core) && notices().some(isConnectionNotice),
 
     /** Answers its refusal: left in the state, it would stand on the next card, a lock's too. */
     signInAgain: async (pin: string, way?: SignInWay, onProved?: () => void): Promise<Outcome> =>
