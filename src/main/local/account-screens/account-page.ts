@@ -3,6 +3,7 @@ import type {
   AccountScreensView,
 } from '../../../shared/contracts/account-screens-view.ts';
 import type { CodedProblem } from '../../../shared/contracts/local-window-contract.ts';
+import { shownNameOf } from '../account/service/plain-words.ts';
 import { type Change, NOTHING_TO_SAY, type StepEnd } from './account-changes.ts';
 import { computerRows, deletionAskedBy, type FormatDate, noticeViews } from './account-rows.ts';
 import type { ScreenFlow } from './screen-flow.ts';
@@ -51,7 +52,7 @@ export function pageView(
     signedIn,
     busy,
     email: details?.email ?? null,
-    name: details?.displayName ?? null,
+    name: shownNameOf(details?.displayName),
     createdOn: details && formatDate(details.createdAt),
     documents: (details?.documents ?? []).map(({ document, version, acceptedAt }) => ({
       document,

@@ -64,7 +64,7 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
       signupCompletedVia: 'platform-email',
       email: 'dana@example.org',
       emailVerified: true,
-      displayName: 'Dana',
+      displayName: 'Dana\u202e\u0007',
       createdAt: '2025-11-01T00:00:00Z',
       documents: [],
       deletion: null,

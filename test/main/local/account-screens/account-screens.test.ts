@@ -26,6 +26,7 @@ describe('the screens', () => {
       signedIn: true,
       busy: false,
       email: 'dana@example.org',
+      name: 'Dana',
       createdOn: '2025-11-01',
       computers: [
         { name: 'Desk', offers: null },

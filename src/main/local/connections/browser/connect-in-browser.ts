@@ -1,6 +1,7 @@
 import { type ReasonedRefusal, refusedBecause } from '../../../../shared/coded-error.ts';
 import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
 import { systemClock } from '../../../../shared/timers.ts';
+import { shownNameOf } from '../../account/service/plain-words.ts';
 import { CODES_OF, type ConnectionCode } from '../connection-codes.ts';
 import type { ConnectionKind } from '../connection-kind.ts';
 import type { ConnectionLog } from '../connection-log.ts';
@@ -14,7 +15,6 @@ import {
   type BrowserRoundOptions,
   browserRound,
 } from './browser-round.ts';
-import { shownNameOf } from './shown-name.ts';
 
 export interface StepOptions extends Omit<BrowserRoundOptions, 'onStep'> {
   readonly log: ConnectionLog;

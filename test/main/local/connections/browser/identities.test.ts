@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { tokenSigner } from '../../../../../development/sign-in-tokens.ts';
+import { shownNameOf } from '../../../../../src/main/local/account/service/plain-words.ts';
 import { readMicrosoftIdToken } from '../../../../../src/main/local/connections/browser/microsoft-identity.ts';
-import { shownNameOf } from '../../../../../src/main/local/connections/browser/shown-name.ts';
 import { readGoogleIdToken } from '../../../../../src/main/local/mail/google-connect.ts';
 
 const { sign } = tokenSigner();
