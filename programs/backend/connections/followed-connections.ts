@@ -84,7 +84,13 @@ export function followedConnections({
   });
   return Object.freeze({
     follow: pages.follow,
-    of: (provider: ConnectionProvider) => connections[provider],
+    of: (provider: ConnectionProvider) => ({
+      ...connections[provider],
+      connect() {
+        for (const other of all) if (other !== connections[provider]) other.giveWay();
+        return connections[provider].connect();
+      },
+    }),
     lock() {
       pages.drop();
       // A short lock may be over before the main side tells of it.

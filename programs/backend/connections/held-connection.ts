@@ -10,6 +10,8 @@ export interface HeldConnection {
   /** As the main side lists it now. */
   become(account: ConnectedAccount | null): void;
   connect(): Promise<void>;
+  /** A newer sign-in is about to end the one under way. */
+  giveWay(): void;
   cancelConnect(): Promise<void>;
   disconnect(revokeAtProvider: boolean): Promise<void>;
   /** Looks once whether the provider still lets the workspace in, and again only while that fails. */
@@ -54,7 +56,7 @@ interface HeldConnectionPorts {
 }
 
 type Wish =
-  | { readonly state: 'connecting'; readonly connectId: string }
+  | { readonly state: 'connecting'; readonly connectId: string; readonly gaveWay: boolean }
   | { readonly state: 'disconnecting' };
 
 /** For a look, access need not last: nothing reads the mailbox or the drive yet. */
@@ -135,19 +137,23 @@ export function heldConnection(
     async connect() {
       if (wish !== null) return;
       const connectId = randomUUID();
-      wish = { state: 'connecting', connectId };
+      wish = { state: 'connecting', connectId, gaveWay: false };
       problem = null;
       changed();
       const answer = await asks.connect(provider, connectId);
+      const { gaveWay } = wish;
       wish = null;
       if (answer.ok) {
         forgetAccess();
         account = answer.account;
         await open();
       } else {
-        problem = answer.code;
+        problem = gaveWay ? 'LOCAL_CONNECT_GAVE_WAY' : answer.code;
         changed();
       }
+    },
+    giveWay() {
+      if (wish?.state === 'connecting') wish = { ...wish, gaveWay: true };
     },
     async cancelConnect() {
       if (wish?.state === 'connecting') await asks.cancelConnect(wish.connectId);

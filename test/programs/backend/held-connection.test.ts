@@ -100,6 +100,18 @@ test('a mailbox whose grant is gone can be connected again, whatever the list sa
   expect(asked).toHaveLength(2);
 });
 
+test('a sign-in that ends for a newer one says so, and not one that the person ended', async () => {
+  const { mailbox, answers } = held();
+  answers(() => refused('LOCAL_MAIL_CONNECT_CANCELLED'));
+  const overtaken = mailbox.connect();
+  mailbox.giveWay();
+  await overtaken;
+  expect(mailbox.current().problem).toBe('LOCAL_CONNECT_GAVE_WAY');
+  mailbox.giveWay();
+  await mailbox.connect();
+  expect(mailbox.current().problem).toBe('LOCAL_MAIL_CONNECT_CANCELLED');
+});
+
 test('a drive that was connected again while this program was away is taken up', () => {
   const { mailbox } = held();
   mailbox.become({ ...ACCOUNT, state: 'needs-reconnect' });

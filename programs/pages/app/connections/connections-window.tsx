@@ -158,6 +158,8 @@ function wordsOf(code: string, kind: ConnectionKind): PageText | null {
       return 'approvalNeeded';
     case 'BLOCKED_BY_ORGANISATION':
       return 'forbidden';
+    case 'GAVE_WAY':
+      return 'gaveWay';
     case 'CONNECT_TIMEOUT':
       return 'nobodySignedIn';
     case 'PROVIDER_UNAVAILABLE':

@@ -40,6 +40,11 @@ export const CONNECTIONS_TEXTS = {
     'Nobody signed in, so this was cancelled.',
     'لم يسجّل أحد الدخول، فأُلغي الربط.',
   ),
+  gaveWay: p(
+    'זה בוטל, כי התחלת לחבר חשבון אחר.',
+    'This was cancelled because you began to connect another account.',
+    'أُلغي هذا لأنك بدأت بربط حساب آخر.',
+  ),
   otherMailbox: p(
     'ההתחברות הייתה לתיבת דואר אחרת. כדי לחבר אותה צריך קודם לנתק את זו.',
     'You signed in to another mailbox. To connect that one, disconnect this one first.',
