@@ -4,7 +4,7 @@ import { serialQueue } from '../../src/shared/queues.ts';
 import { serve, tokenOf, writeJson } from '../http.ts';
 import { openAccountBook } from './account-book.ts';
 import { accountsOf, type ServiceRules, USUAL_RULES } from './accounts.ts';
-import { type Command, control, readCommand } from './commands.ts';
+import { type Command, control, type FaultyRoute, readCommand } from './commands.ts';
 import { proofChecks } from './proofs.ts';
 import { Refusal } from './refusal.ts';
 import { bodyOf, jsonOf } from './request-body.ts';
@@ -68,10 +68,12 @@ export async function openAccountService({
 
   function answerOf(request: IncomingMessage, bytes: Uint8Array): Answer {
     const { method = '', url = '', headers } = request;
-    if (url === '/.well-known/jwks.json') return { status: 200, body: signed.published };
+    if (url === '/.well-known/jwks.json') {
+      return doneOrFaulty('keys', () => ({ status: 200, body: signed.published }));
+    }
     const body = jsonOf(request, bytes);
     if (url === '/development') {
-      owner.command(readCommand(body, Object.keys(routes) as RouteName[]));
+      owner.command(readCommand(body, [...(Object.keys(routes) as RouteName[]), 'keys']));
       return { status: 200, body: { done: true } };
     }
     const { name, route, deviceId } = routeAt(routes, method, url);
@@ -84,12 +86,21 @@ export async function openAccountService({
       session,
     });
     // Taken only now, so that a proof's first try with an old nonce doesn't use it up.
-    const fault = owner.takeFault(name);
+    return doneOrFaulty(name, () => {
+      accounts.endDue();
+      return route.answer({ jkt, session, deviceId, bearer: tokenOf(request, 'Bearer'), body });
+    });
+  }
+
+  function doneOrFaulty(route: FaultyRoute, answer: () => RouteAnswer): Answer {
+    const fault = owner.takeFault(route);
     if (fault?.do === 'stay-silent') return 'silence';
     if (fault?.do === 'block-at-edge') return { status: 403, body: { code: 'blocked' } };
     if (fault?.do === 'refuse') throw new Refusal(fault.code, fault.retryAfterSeconds);
-    accounts.endDue();
-    const done = route.answer({ jkt, session, deviceId, bearer: tokenOf(request, 'Bearer'), body });
+    const done = answer();
+    if (fault?.do === 'answer-wrongly') {
+      return { ...done, body: { ...done.body, ...fault.members }, date: fault.date };
+    }
     if (fault?.do === 'fall-silent') return 'silence';
     return fault?.do === 'lose-answer' ? 'lost' : done;
   }
@@ -110,7 +121,10 @@ export async function openAccountService({
         }
       });
       if (done === 'lost') response.destroy();
-      else if (done !== 'silence') writeJson(response, done.status, done.body);
+      else if (done !== 'silence') {
+        if (done.date !== undefined) response.setHeader('date', done.date);
+        writeJson(response, done.status, done.body);
+      }
     } catch (error) {
       if (!(error instanceof Refusal)) console.error('account service:', error);
       const { code, retryAfterSeconds } =
@@ -130,4 +144,4 @@ export async function openAccountService({
 }
 
 /** What goes back, or that nothing does. */
-type Answer = RouteAnswer | 'silence' | 'lost';
+type Answer = (RouteAnswer & { readonly date?: string | undefined }) | 'silence' | 'lost';

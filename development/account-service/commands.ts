@@ -4,8 +4,10 @@ import {
   type ServiceRefusalCode,
 } from '../../src/main/local/account/service/account-codes.ts';
 import {
+  type Fields,
   isBoolean,
   isFiniteNumber,
+  isRecord,
   listOf,
   nullable,
   oneOf,
@@ -30,27 +32,41 @@ const ROUTE_FAULTS = [
   'block-at-edge',
 ] as const;
 
+/** By its name; "keys" is where the service publishes those with which it signs. */
+export type FaultyRoute = RouteName | 'keys';
+
 /** What a test or a developer has the service do that it would not do of itself. */
 export type Command =
   /** The next request of the route is refused, before anything of it is done. */
   | {
       readonly do: 'refuse';
-      readonly route: RouteName;
+      readonly route: FaultyRoute;
       readonly code: ServiceRefusalCode;
       readonly retryAfterSeconds?: number;
     }
-  | { readonly do: (typeof ROUTE_FAULTS)[number]; readonly route: RouteName }
+  | { readonly do: (typeof ROUTE_FAULTS)[number]; readonly route: FaultyRoute }
+  /** The next answer of the route has these members and this date in place of its own. */
+  | {
+      readonly do: 'answer-wrongly';
+      readonly route: FaultyRoute;
+      readonly members?: Fields;
+      readonly date?: string;
+    }
   | { readonly do: 'set-clock'; readonly offsetSeconds: number }
   | { readonly do: 'set-rules'; readonly rules: Partial<ServiceRules> }
   /** By the address of who signed up last with it. "fill" adds computers long unused, as many as the account may have. */
   | { readonly do: 'suspend' | 'restore' | 'fill'; readonly account: string };
 
 /** A developer's own words: a slip of the pen is told, never silently ignored. */
-export function readCommand(body: unknown, routes: readonly RouteName[]): Command {
+export function readCommand(body: unknown, routes: readonly FaultyRoute[]): Command {
   const route = oneOf(routes);
   const refuse = record({ do: oneOf(['refuse']), route, code: isServiceRefusalCode }, RETRY_AFTER);
   const fail = record({ do: oneOf(ROUTE_FAULTS), route });
-  const isCommand = [refuse, fail, setClock, setRules, change].some(form => form(body));
+  const mistake = record(
+    { do: oneOf(['answer-wrongly']), route },
+    { members: isRecord, date: text(100) },
+  );
+  const isCommand = [refuse, fail, mistake, setClock, setRules, change].some(form => form(body));
   insist(isCommand, 'bad-request');
   return body as Command;
 }
@@ -71,14 +87,14 @@ const areRules = record(
 );
 const setRules = record({ do: oneOf(['set-rules']), rules: areRules });
 
-type Fault = Extract<Command, { readonly route: RouteName }>;
+type Fault = Extract<Command, { readonly route: FaultyRoute }>;
 
 interface Control {
   readonly rules: () => ServiceRules;
   readonly now: () => number;
   command(command: Command): void;
   /** What was asked for the next request of the route. */
-  takeFault(route: RouteName): Fault | null;
+  takeFault(route: FaultyRoute): Fault | null;
   /** How many faults still wait for their request. */
   faultsLeft(): number;
 }
