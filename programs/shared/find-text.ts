@@ -1,30 +1,65 @@
 /** Letters that change at a word's end, or are written in either way, each before what it counts as. */
 const SAME = new Map(
-  ['ךכ', 'םמ', 'ןנ', 'ףפ', 'ץצ', "׳'", '״"', '־-', 'ٱا', 'ىي', 'ةه'].map(
+  ['ךכ', 'םמ', 'ןנ', 'ףפ', 'ץצ', '־-', '–-', '—-', 'ٱا', 'ىي', 'ةه'].map(
     ([letter = '', same = '']) => [letter, same],
   ),
 );
 const HAS_SAME = new RegExp(`[${[...SAME.keys()].join('')}]`, 'g');
 
 /** Whoever sees so many places looks for more words. */
-export const MOST_FOUND = 20;
+const MOST_FOUND = 20;
 
 /** As texts are compared: without case, and without the marks that people leave out. */
 export function plain(text: string): string {
   return text
     .normalize('NFKD')
-    .replace(/[\p{M}\p{Cf}ـ]/gu, '')
+    .replace(/[\p{M}\p{Cf}ـ"'״׳“”‘’]/gu, '')
     .replace(HAS_SAME, letter => SAME.get(letter) ?? letter)
     .toLowerCase();
 }
 
 /** Whether a text has all the words, in any order and also as parts of longer ones. */
 export function finds(words: string): (text: string) => boolean {
+  const rank = ranked(words);
+  return text => rank(text) !== null;
+}
+
+interface Best<Item> {
+  readonly found: readonly Item[];
+  /** Others have the words too. */
+  readonly more: boolean;
+}
+
+/** What has all the words, the best first: what begins with them, has them whole, or else has them. */
+export function bestOf<Item extends { readonly text: string }>(
+  words: string,
+  all: Iterable<Item>,
+  most = MOST_FOUND,
+): Best<Item> {
+  const rank = ranked(words);
+  const ranks: Item[][] = [[], [], [], []];
+  for (const item of all) {
+    const same = ranks[rank(item.text) ?? -1];
+    // One more than is shown, to know of it.
+    if (same && same.length <= most) same.push(item);
+  }
+  const found = ranks.flat();
+  return { found: found.slice(0, most), more: found.length > most };
+}
+
+/** Lower is better; null: the text lacks a word. */
+function ranked(words: string): (text: string) => number | null {
   const wanted = plain(words)
     .split(/\s+/)
     .filter(word => word !== '');
+  const beginning = wanted.join(' ');
+  const whole = (beginning.match(/[\p{L}\p{N}]+/gu) ?? []).map(
+    word => new RegExp(String.raw`(?<![\p{L}\p{N}])${word}(?![\p{L}\p{N}])`, 'u'),
+  );
   return text => {
     const found = plain(text);
-    return wanted.length > 0 && wanted.every(word => found.includes(word));
+    if (wanted.length === 0 || !wanted.every(word => found.includes(word))) return null;
+    const isWhole = whole.every(word => word.test(found));
+    return (found.startsWith(beginning) ? 0 : 2) + (isWhole ? 0 : 1);
   };
 }

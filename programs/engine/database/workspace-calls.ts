@@ -7,7 +7,7 @@ import {
   parseJson,
 } from '../../../src/shared/strict-read.ts';
 import type { Engine } from '../../shared/engine-calls.ts';
-import { finds, MOST_FOUND } from '../../shared/find-text.ts';
+import { bestOf } from '../../shared/find-text.ts';
 import {
   isNote,
   isNotePlace,
@@ -73,13 +73,8 @@ export function workspaceCalls(database: EncryptedDatabase): WorkspaceCalls {
       return { notes: found, more: false };
     },
     findNotes({ words }) {
-      const isFound = finds(required(words, isWanted));
-      const found: Note[] = [];
-      for (const note of notes.all.iterate()) {
-        if (isFound(note.text)) found.push(note);
-        if (found.length > MOST_FOUND) break;
-      }
-      return { notes: found.slice(0, MOST_FOUND), more: found.length > MOST_FOUND };
+      const { found, more } = bestOf(required(words, isWanted), notes.all.iterate());
+      return { notes: found, more };
     },
     writeNote({ note }) {
       const { id, text, changedAt } = required(note, isNote);

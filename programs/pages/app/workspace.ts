@@ -18,7 +18,6 @@ import { changed, isListChange } from '../../shared/list-changes.ts';
 import {
   areNoteChanges,
   isNotesPage,
-  type Note,
   type NoteChange,
   type NotePlace,
   type NotesPage,
@@ -37,8 +36,8 @@ export interface Workspace {
   session(): Promise<{ readonly createdAt: string } | null>;
   keepNote(id: string, text: string | null, changedAt?: string): Promise<number>;
   readNotes(after: NotePlace | null): Promise<NotesPage>;
-  /** The latest changed that have all the words. */
-  findNotes(words: string): Promise<readonly Note[]>;
+  /** Those that have all the words, the best first. */
+  findNotes(words: string): Promise<NotesPage>;
   /** Hears every change from the connection on, which it tells too, as it tells each loss. */
   followNotes(hear: NotesListener): void;
   readonly mailboxes: WorkspaceConnections;
@@ -149,7 +148,7 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       return inForm(await ask('GET', place ? `notes?${place}` : 'notes'), isNotesPage);
     },
     async findNotes(words: string) {
-      return inForm(await ask('POST', 'notes', JSON.stringify({ words })), isNotesPage).notes;
+      return inForm(await ask('POST', 'notes', JSON.stringify({ words })), isNotesPage);
     },
     followNotes({ connected, told, lost }: NotesListener) {
       const hear = (changes: unknown) => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { finds } from '../../../programs/shared/find-text.ts';
+import { bestOf, finds } from '../../../programs/shared/find-text.ts';
 
 it.each<[string, string, boolean]>([
   ['Milk bread', 'Buy bread, and milk.', true],
@@ -8,6 +8,8 @@ it.each<[string, string, boolean]>([
   ['cafe', 'Le Café', true],
   ['חשבונ', 'חשבון המים', true],
   ['צה"ל', 'גלי צה״ל', true],
+  ['דוח', 'דו"ח שנתי.pdf', true],
+  ['2 - חשמל', 'קבלה 2 – חשמל', true],
   ['محمد', 'مُحَمَّد', true],
   ['اكل', 'أكل وآداب', true],
   ['اداب', 'أكل وآداب', true],
@@ -15,4 +17,15 @@ it.each<[string, string, boolean]>([
   ['  ', 'anything', false],
 ])('looks for "%s" in "%s"', (words, text, isFound) => {
   expect(finds(words)(text)).toBe(isFound);
+});
+
+it('finds what is called so before all that only has the words too', () => {
+  const names = ['סריקה של קבלה 2', 'קבלה 2 – חשמל', 'קבלה 25', ...Array(30).fill('מקבלה 12')];
+  const { found, more } = bestOf(
+    'קבלה 2',
+    names.reverse().map(text => ({ text })),
+  );
+  const [first, second, third] = found.map(({ text }) => text);
+  expect([first, second, third]).toEqual(['קבלה 2 – חשמל', 'קבלה 25', 'סריקה של קבלה 2']);
+  expect([found.length, more]).toEqual([20, true]);
 });

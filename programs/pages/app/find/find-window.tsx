@@ -9,7 +9,7 @@ import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
-import { type FindPorts, type Found, find } from './found.ts';
+import { type FindPorts, type Found, type FoundPlaces, find } from './found.ts';
 
 const isOpen = shownValue(false);
 export const openFind = () => isOpen.become(true);
@@ -31,10 +31,9 @@ export function FindWindow(ports: FindPorts) {
   return isOpen.now() && <Finding {...ports} />;
 }
 
-interface Answer {
+interface Answer extends FoundPlaces {
   /** The words that were looked for. */
   readonly to: string;
-  readonly found: readonly Found[];
 }
 
 /** Whoever types on does not want an answer yet. */
@@ -42,7 +41,7 @@ const PAUSE_MS = 150;
 
 function Finding(ports: FindPorts) {
   const [words, setWords] = useState('');
-  const [answer, setAnswer] = useState<Answer>({ to: '', found: [] });
+  const [answer, setAnswer] = useState<Answer>({ to: '', found: [], more: false });
   const [chosen, setChosen] = useState(0);
   /** Enter came before the answer. */
   const [isEntered, setEntered] = useState(false);
@@ -51,9 +50,9 @@ function Finding(ports: FindPorts) {
   useEffect(() => {
     let isCurrent = true;
     const look = async () => {
-      const found = await find(words, ports);
+      const places = await find(words, ports);
       if (!isCurrent) return;
-      setAnswer({ to: words, found });
+      setAnswer({ to: words, ...places });
       setChosen(0);
     };
     const cancel = systemClock.after(PAUSE_MS, () => void look());
@@ -120,8 +119,8 @@ function Finding(ports: FindPorts) {
               </li>
             ))}
           </ul>
-          {answer.to.trim() !== '' && found.length === 0 && (
-            <p role="status">{texts.foundNothing}</p>
+          {answer.to.trim() !== '' && (found.length === 0 || answer.more) && (
+            <p role="status">{answer.more ? texts.foundMore : texts.foundNothing}</p>
           )}
         </div>
       </form>

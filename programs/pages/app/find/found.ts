@@ -1,5 +1,5 @@
-import { finds, MOST_FOUND } from '../../../shared/find-text.ts';
-import type { Note } from '../../../shared/notes.ts';
+import { bestOf, finds } from '../../../shared/find-text.ts';
+import type { NotesPage } from '../../../shared/notes.ts';
 import type { Desk } from '../desk/desk.ts';
 import { fileActs } from '../files/file-acts.ts';
 import { wantedFile } from '../files/files-window.tsx';
@@ -10,7 +10,9 @@ import { wantedNote } from '../notes/notes-window.tsx';
 export interface Found {
   readonly id: string;
   readonly room: 'notes' | 'files';
-  /** What a note says there, or the file's name. */
+  /** All of the note, or the file's name. */
+  readonly text: string;
+  /** What of it is shown. */
   readonly words: string;
   readonly open: () => void;
 }
@@ -18,51 +20,59 @@ export interface Found {
 export interface FindPorts {
   readonly desk: Desk;
   readonly notes: NotesDesk;
-  readonly findNotes: (words: string) => Promise<readonly Note[]>;
+  readonly findNotes: (words: string) => Promise<NotesPage>;
   readonly files: KeptFiles;
 }
 
-/** Looks for the words in all notes, and in the names of all files. */
-export async function find(words: string, ports: FindPorts): Promise<readonly Found[]> {
+export interface FoundPlaces {
+  readonly found: readonly Found[];
+  /** Others have the words too. */
+  readonly more: boolean;
+}
+
+const NOTHING: NotesPage = { notes: [], more: false };
+
+/** Looks for the words in all notes, and in the names of all files; the best places come first. */
+export async function find(words: string, ports: FindPorts): Promise<FoundPlaces> {
   const { desk, notes, findNotes, files } = ports;
-  const has = finds(words);
   /** False: the room stands in a window of its own, which came forward. */
   const opens = (room: Found['room']) => {
     desk.open(room);
     return desk.front()?.room === room;
   };
-  const kept = words.trim() === '' ? [] : await findNotes(words).catch(() => []);
+  const kept = words.trim() === '' ? NOTHING : await findNotes(words).catch(() => NOTHING);
   // What was typed a moment ago may not be kept yet.
   const here = notes.view().notes;
-  const known = new Map(here.map(note => [note.id, note]));
-  const others = kept.filter(({ id }) => !known.has(id));
-  const allNotes = [...here.filter(({ text }) => has(text)), ...others];
-  const foundNotes = allNotes.slice(0, MOST_FOUND).map(note => {
-    const line = sentenceWith(note.text, words);
-    return {
-      id: note.id,
-      room: 'notes' as const,
-      words: fromWord(line, words),
-      open() {
-        if (!opens('notes')) return;
-        notes.bring(note);
-        wantedNote.want({ id: note.id, line });
-      },
-    };
-  });
-  const foundFiles = (files.all() ?? [])
-    .filter(({ name }) => has(name))
-    .slice(0, MOST_FOUND)
-    .map(file => ({
-      id: file.id,
-      room: 'files' as const,
-      words: file.name,
+  const known = new Set(here.map(({ id }) => id));
+  const allNotes = [...here, ...kept.notes.filter(({ id }) => !known.has(id))];
+  const inNotes = bestOf(words, allNotes);
+  const inFiles = bestOf(
+    words,
+    (files.all() ?? []).map(file => ({ file, text: file.name })),
+  );
+  const places: readonly Found[] = [
+    ...inNotes.found.map(note => {
+      const line = sentenceWith(note.text, words);
+      return {
+        ...({ id: note.id, room: 'notes', text: note.text } as const),
+        words: fromWord(line, words),
+        open() {
+          if (!opens('notes')) return;
+          notes.bring(note);
+          wantedNote.want({ id: note.id, line });
+        },
+      };
+    }),
+    ...inFiles.found.map(({ file, text }) => ({
+      ...({ id: file.id, room: 'files', text, words: text } as const),
       open() {
         if (!opens('files')) return;
         fileActs(file, { files, copies: undefined, show: wantedFile.want })[0]?.act();
       },
-    }));
-  return [...foundNotes, ...foundFiles];
+    })),
+  ];
+  const { found } = bestOf(words, places, places.length);
+  return { found, more: kept.more || inNotes.more || inFiles.more };
 }
 
 /** A whole line may be as long as a page. */

@@ -5,6 +5,11 @@ export const GENERAL_TEXTS = {
   keeping: p('שומרים…', 'Saving…', 'جارٍ الحفظ…'),
   findInAll: p('חיפוש בפתקים ובקבצים', 'Find in your notes and files', 'البحث في ملاحظاتك وملفاتك'),
   foundNothing: p('לא נמצא דבר.', 'Nothing was found.', 'لم يُعثر على شيء.'),
+  foundMore: p(
+    'יש עוד. מילה נוספת תצמצם את החיפוש.',
+    'There is more. Another word narrows it down.',
+    'هناك المزيد. كلمة أخرى تضيّق البحث.',
+  ),
   kept: p('נשמר', 'Saved', 'محفوظ'),
   notKept: p(
     'עדיין לא נשמר, מנסים שוב…',
