@@ -17,3 +17,6 @@ export const isKeptFile = record({
 });
 export type KeptFile = Guarded<typeof isKeptFile>;
 export const areKeptFiles = listOf(isKeptFile);
+
+/** Asked with a content that gets its name once it is there: without one, it goes with the next start. */
+export const TO_BE_LISTED = 'listed';

@@ -24,7 +24,7 @@ export function playedFiles() {
     tasks,
     files: {
       read: async (id: string) => held.get(id) ?? null,
-      write: async (id: string, content: Blob) => change(() => held.set(id, content)),
+      bring: async (id: string, content: Blob) => change(() => held.set(id, content)),
       remove: async (id: string) => change(() => held.delete(id)),
     },
     listed: {

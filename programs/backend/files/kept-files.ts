@@ -8,7 +8,12 @@ import { storedList } from './stored-list.ts';
 /** What the workspace's files are called, the newest first, with every open page kept in step. */
 export interface KeptFiles extends Pick<Followers<never>, 'follow' | 'drop'> {
   all(): Promise<readonly KeptFile[]>;
-  /** Lists a file whose content the workspace has, in place of the one of the same id. */
+  /** Its content comes: it goes with the next start unless it is listed by then. */
+  expect(id: string): Promise<void>;
+  /**
+   * Lists a file in place of the one of the same id. Fails where the workspace has no content of it: a
+   * start may have cleared it away since it came.
+   */
   keep(file: KeptFile): Promise<void>;
   /** One that grows, such as a recording, is listed again only after its content is written. */
   resized(id: string, size: number): Promise<void>;
@@ -58,8 +63,13 @@ export function followedFiles(files: FileStore): KeptFiles {
 
   return Object.freeze<KeptFiles>({
     all: list.all,
+    async expect(id) {
+      if (!(await list.all()).some(file => file.id === id)) await files.expect(id);
+    },
     async keep(file) {
-      const named = [...stillNamed];
+      const isHere = await withFile(files, file.id, async () => true);
+      if (!isHere) throw new Error('A file without content is not listed.');
+      const named = [file.id, ...stillNamed];
       await list.change(all => [file, ...all.filter(({ id }) => id !== file.id)]);
       await Promise.all(named.map(forget));
       await tell();
@@ -75,6 +85,8 @@ export function followedFiles(files: FileStore): KeptFiles {
       await tell();
     },
     async mend() {
+      const listed = new Set((await list.all()).map(({ id }) => id));
+      await files.removeUnlisted(id => listed.has(id));
       for (const id of await files.takenOut()) await unlist(id);
       for (const { id } of (await list.all()).slice(0, MENDED)) {
         // One that is damaged stays listed as it is.

@@ -16,7 +16,7 @@ import { cookieIn } from '../../shared/cookies.ts';
 import { areCopiedFiles } from '../../shared/copy-tickets.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
-import { isKeptFile } from '../../shared/kept-files.ts';
+import { isKeptFile, TO_BE_LISTED } from '../../shared/kept-files.ts';
 import { isNotePlace, isWanted, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { OUTSIDE_ACTS } from '../../shared/outside-documents.ts';
 import { RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
@@ -134,7 +134,8 @@ function routesOf({
     async 'DELETE notes/id'(_, response, id) {
       replyJson(response, { revision: await notes.remove(id) });
     },
-    async 'PUT files/id'(request, response, id) {
+    async 'PUT files/id'(request, response, id, query) {
+      if (query === TO_BE_LISTED) await keptFiles.expect(id);
       const length = await files.write(id, request);
       await guardedAsync(console.error, 'files: a size', () => keptFiles.resized(id, length));
       replyJson(response, { length });

@@ -13,7 +13,7 @@ import {
   type ConnectionRoom,
 } from '../../shared/connections.ts';
 import { areCopyTickets, type CopyTicket } from '../../shared/copy-tickets.ts';
-import { areKeptFiles, isKeptFile, type KeptFile } from '../../shared/kept-files.ts';
+import { areKeptFiles, isKeptFile, type KeptFile, TO_BE_LISTED } from '../../shared/kept-files.ts';
 import { changed, isListChange } from '../../shared/list-changes.ts';
 import {
   areNoteChanges,
@@ -57,7 +57,9 @@ export interface WorkspaceConnections {
 
 /** Each file under an id of the page's choosing; the workspace keeps nothing else of it. */
 export interface WorkspaceFiles {
-  write(id: string, content: Blob, passing?: Passing): Promise<void>;
+  write(id: string, content: Blob): Promise<void>;
+  /** The same for one that is listed next. */
+  bring(id: string, content: Blob, passing?: Passing): Promise<void>;
   /** Null when there is none. */
   read(id: string): Promise<Blob | null>;
   remove(id: string): Promise<void>;
@@ -161,9 +163,11 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
     mailboxes: connections('mailboxes'),
     drives: connections('drives'),
     files: Object.freeze({
-      async write(id: string, body: Blob, passing?: Passing) {
-        if (!passing) return void done(await send('PUT', `files/${id}`, { body }));
-        const status = await upload(`/ws/files/${id}`, body, passing);
+      async write(id: string, body: Blob) {
+        done(await send('PUT', `files/${id}`, { body }));
+      },
+      async bring(id: string, body: Blob, passing: Passing = {}) {
+        const status = await upload(`/ws/files/${id}?${TO_BE_LISTED}`, body, passing);
         if (status === 401) signedOut();
         done(new Response(null, { status }));
       },

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { lstat, open, readdir, rm } from 'node:fs/promises';
+import { lstat, open, readdir, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import {
   flushFolder,
@@ -36,7 +36,11 @@ export interface FileStore {
   takeOut(id: string): Promise<void>;
   /** What was taken out and may still be named. Ends what a kill broke off: only before all else. */
   takenOut(): Promise<readonly string[]>;
-  /** No list names it any more. */
+  /** It is written before a list names it. Until `forget` a mark says so, also to the next start. */
+  expect(id: string): Promise<void>;
+  /** Removes what was expected and never listed; only before all else. */
+  removeUnlisted(isListed: (id: string) => boolean): Promise<void>;
+  /** The list is as it should be: the marks of this file go. */
   forget(id: string): Promise<void>;
 }
 
@@ -54,6 +58,8 @@ export interface StoredFile {
 export const UNFINISHED = '.unfinished';
 /** The ending of the marks, which stand there too. A backup has them, since it has the list. */
 export const TAKEN_OUT = '.removed';
+/** It ends like the other, so that every backup knows it for a mark. */
+const UNLISTED = `.unlisted${TAKEN_OUT}`;
 
 export function fileStore(
   root: string,
@@ -66,7 +72,7 @@ export function fileStore(
     if (!isUuid(id)) throw new Error('A stored file is named by a UUID.');
     return isFlat ? join(root, id) : join(root, id.slice(0, 2), id);
   };
-  const markOf = (id: string) => join(root, `${id}${TAKEN_OUT}`);
+  const markOf = (id: string, ending = TAKEN_OUT) => join(root, `${id}${ending}`);
   const unfinishedPath = () => join(root, `${randomBytes(8).toString('hex')}${UNFINISHED}`);
 
   /** An update's backup may name the same content, so that it must not be cut off itself. */
@@ -80,6 +86,20 @@ export function fileStore(
       // Not even a place for a name: the room counts more than the mark.
       await Promise.all([unfinished, mark].map(path => rm(path, { force: true })));
     }
+  }
+
+  /** Of which files there is such a mark. */
+  async function marked(ending: string): Promise<readonly string[]> {
+    const marks = (await readdir(root)).filter(name => name.endsWith(ending));
+    return marks.map(name => name.slice(0, -ending.length)).filter(isUuid);
+  }
+
+  async function remove(id: string) {
+    const path = pathOf(id);
+    const removed = await changes.run(id, () => unlessMissing(rm(path), null));
+    if (removed === null) return;
+    // Else a power cut could bring back what the person was told is gone.
+    await flushFolder(dirname(path));
   }
 
   return Object.freeze({
@@ -125,13 +145,7 @@ export function fileStore(
         throw error;
       }
     },
-    async remove(id: string) {
-      const path = pathOf(id);
-      const removed = await changes.run(id, () => unlessMissing(rm(path), null));
-      if (removed === null) return;
-      // Else a power cut could bring back what the person was told is gone.
-      await flushFolder(dirname(path));
-    },
+    remove,
     async takeOut(id: string) {
       const path = pathOf(id);
       // A new name needs no room.
@@ -142,9 +156,7 @@ export function fileStore(
     },
     async takenOut() {
       const ids: string[] = [];
-      for (const name of await readdir(root)) {
-        const id = name.slice(0, -TAKEN_OUT.length);
-        if (!name.endsWith(TAKEN_OUT) || !isUuid(id)) continue;
+      for (const id of await marked(TAKEN_OUT)) {
         // A program that had it open has saved it once more.
         if (await unlessMissing(lstat(pathOf(id)), null)) await rm(markOf(id), { force: true });
         else {
@@ -154,7 +166,16 @@ export function fileStore(
       }
       return ids;
     },
-    forget: (id: string) => rm(markOf(id), { force: true }),
+    expect: (id: string) => writeFile(markOf(id, UNLISTED), ''),
+    async removeUnlisted(isListed: (id: string) => boolean) {
+      for (const id of await marked(UNLISTED)) {
+        if (!isListed(id)) await remove(id);
+        await rm(markOf(id, UNLISTED), { force: true });
+      }
+    },
+    async forget(id: string) {
+      for (const ending of [TAKEN_OUT, UNLISTED]) await rm(markOf(id, ending), { force: true });
+    },
   });
 }
 

@@ -81,6 +81,24 @@ test('wherever a removal is killed, the file is there as before or nowhere', asy
   }
 });
 
+test('wherever an upload is killed, the file is listed or nothing of it stays', async () => {
+  const run = await killable(join(import.meta.dirname, 'adding-program.ts'));
+  const { changes } = await run((await workspace()).root);
+  expect(changes).toBeGreaterThan(4);
+  const ends = new Set<number>();
+  for (let change = 1; change <= changes; change += 1) {
+    const { root, restart, listed, names, contents } = await workspace();
+    expect(await run(root, change)).toBeNull();
+    await restart();
+    const all = await listed();
+    expect(all).toEqual(all.length === 3 ? [['Song', 4, 4], FILM, PLAN] : [FILM, PLAN]);
+    expect(await contents()).toHaveLength(all.length + 1);
+    expect(await names()).toEqual([]);
+    ends.add(all.length);
+  }
+  expect(ends.size).toBe(2);
+});
+
 test('a full disk lets a file go, though it takes no new list', async () => {
   const { root, disk, film, remove, restart, listed, names, contents, add } = await workspace();
   const backup = join(root, 'of-an-update');

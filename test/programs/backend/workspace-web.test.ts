@@ -117,6 +117,7 @@ test('a note that a full disk refused is there again after a lock, for the page 
 
 test('files go by their names on every page, also those that were listed long ago', async () => {
   const old = { id: randomUUID(), name: 'old.txt', size: 3, keptAt: new Date(0).toISOString() };
+  await ask('PUT', `files/${old.id}`, 'old');
   await ask('PUT', 'files/a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd', JSON.stringify([old]));
   await backend.restart();
   const page = new WebSocket(`ws://${backend.address}/ws/kept`, { headers: headers() });

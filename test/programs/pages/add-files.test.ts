@@ -21,7 +21,7 @@ function arriving() {
     ...{ clock, tasks: page().tasks },
     files: {
       read: async () => null,
-      write: (_id, content, given) =>
+      bring: (_id, content, given) =>
         new Promise((resolve, reject) => {
           if (content instanceof MovedFile) reject(new Error('moved'));
           passing = given;

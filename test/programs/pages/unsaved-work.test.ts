@@ -30,7 +30,7 @@ function page(...answers: readonly string[]) {
   const keepFile = async (file: KeptFile) => void (await keep(`name of ${file.id}`, file.name));
   const workspaceFiles = {
     read: async () => null,
-    write: async (id: string, content: Blob) => void (await keep(id, await content.text())),
+    bring: async (id: string, content: Blob) => void (await keep(id, await content.text())),
     remove: async () => {},
   };
   const listed = {

@@ -12,7 +12,7 @@ export type { KeptFile };
 export type KeptFiles = ReturnType<typeof keptFiles>;
 
 interface KeptFilesPorts {
-  readonly files: WorkspaceFiles;
+  readonly files: Omit<WorkspaceFiles, 'write'>;
   readonly listed: ListedFiles;
   readonly tasks: Tasks;
   readonly clock: Clock;
@@ -42,7 +42,7 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   });
 
   async function write(file: KeptFile, content: Blob, passing?: Passing) {
-    await files.write(file.id, content, passing);
+    await files.bring(file.id, content, passing);
     passing?.signal?.throwIfAborted();
     await listed.add(file);
   }
