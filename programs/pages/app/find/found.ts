@@ -55,7 +55,7 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
       const line = sentenceWith(note.text, words);
       return {
         ...({ id: note.id, room: 'notes', text: note.text } as const),
-        words: fromWord(line, words),
+        words: fromWord(line, words).replace(WITHIN_NUMBER, '$&\u2060'),
         open() {
           if (!opens('notes')) return;
           notes.bring(note);
@@ -74,6 +74,9 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
   const { found } = bestOf(words, places, places.length);
   return { found, more: kept.more || inNotes.more || inFiles.more };
 }
+
+/** Else a line could end there. */
+const WITHIN_NUMBER = /(?<=\d)-(?=\d)/g;
 
 /** A whole line may be as long as a page. */
 function sentenceWith(text: string, words: string): string {
