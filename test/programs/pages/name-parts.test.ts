@@ -9,13 +9,15 @@ const read = (name: string) =>
     .replace(/\u2069/g, '|');
 
 it.each([
-  ['הקלטה 2027-01-01 05.31.webm', '>הקלטה <2027-01-01 05.31.webm||'],
-  ['تسجيل 2027-01-01 05.31 (2).webm', '>تسجيل <2027-01-01 05.31 (2).webm||'],
+  ['הקלטה 2027-01-01 05.31.webm', '>הקלטה <2027-01-01 05.31|.<webm||'],
+  ['تسجيل 2027-01-01 05.31 (2).webm', '>تسجيل <2027-01-01 05.31| (<2|).<webm||'],
+  ['תמונה (1).jpg', '>תמונה (<1|).<jpg||'],
+  ['סיכום 50%.txt', '>סיכום <50%|.<txt||'],
   ['דוח (סופי).pdf', '>דוח (סופי).<pdf||'],
   ['12 שירים.mp3', '><12| שירים.<mp3||'],
   ['Report דוח 3.pdf', '<<Report| דוח <3.pdf||'],
-  ['דוח\u202efdp.exe', '>דוח<fdp.exe||'],
+  ['דוח\u202efdp.exe', '>דוח<fdp|.<exe||'],
   ['٢٠٢٧ تقرير', '>٢٠٢٧ تقرير|'],
-])('%j keeps its dates and its ending together', (name, marked) => {
+])('%j is read in the order of its words, each number from the left', (name, marked) => {
   expect(read(name)).toBe(marked);
 });

@@ -1,9 +1,10 @@
 import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
+import { inParts } from '../../../../src/shared/file-name-room.ts';
 import { linesSide } from '../typing/lines-side.ts';
 
 const RIGHT_TO_LEFT = String.raw`\p{Script=Hebrew}\p{Script=Arabic}`;
-const WORD = String.raw`(?:(?![${RIGHT_TO_LEFT}])[\p{L}\d]|\([^()${RIGHT_TO_LEFT}]*\))`;
-const FROM_LEFT = new RegExp(String.raw`(${WORD}(?:[^\p{L}\d()]*${WORD})*)`, 'gu');
+const LETTER = String.raw`(?![${RIGHT_TO_LEFT}])[\p{L}\d]`;
+const FROM_LEFT = new RegExp(String.raw`(${LETTER}(?:[^\p{L}\d()]*${LETTER})*%?)`, 'gu');
 
 interface NameParts {
   readonly direction: 'ltr' | 'rtl';
@@ -14,10 +15,12 @@ interface NameParts {
 /** In a name of Hebrew letters a date, a time and an ending would each change places with the next. */
 export function namePartsOf(given: string): NameParts {
   const name = withoutDirectionMarks(given);
-  return {
-    direction: linesSide(name) === 'right' ? 'rtl' : 'ltr',
-    parts: name.split(FROM_LEFT),
-  };
+  if (linesSide(name) !== 'right') return { direction: 'ltr', parts: name.split(FROM_LEFT) };
+  // The ending comes last: read as one with a number before it, it would stand between that and its word.
+  const { stem, extension } = inParts(name);
+  const [last = '', ...ending] = extension.split(FROM_LEFT);
+  const parts = stem.split(FROM_LEFT);
+  return { direction: 'rtl', parts: [...parts.slice(0, -1), `${parts.at(-1)}${last}`, ...ending] };
 }
 
 const BEGIN = { ltr: '\u2066', rtl: '\u2067' } as const;
