@@ -20,7 +20,7 @@ const MOST_NAMED = 4;
 const ROW_BEGINS = LANGUAGE_DIRECTION[language] === 'rtl' ? '\u200f' : '\u200e';
 
 /** Each keeps its own direction, and the row that of the page. */
-export function namesInRow(names: readonly string[]): string {
+function namesInRow(names: readonly string[]): string {
   return `${ROW_BEGINS}${names.map(nameInText).join(', ')}`;
 }
 

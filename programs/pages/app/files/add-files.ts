@@ -1,13 +1,24 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
-import { ask } from '../desk/question.tsx';
-import { filled, namesInRow, received, texts } from '../words.ts';
+import { systemClock } from '../../../../src/shared/timers.ts';
+import { tell } from '../desk/notices.tsx';
+import { filled, received, someNames, texts } from '../words.ts';
 import type { KeptFiles } from './kept-files.ts';
 import { nameInText } from './name-parts.ts';
 import { nameToKeep } from './name-to-keep.ts';
 import { tellAllKept } from './tell-kept.ts';
 
+/** Until then the dialog is there, which keeps presses from the page. */
+const OPENED_MS = 1_000;
+let isOpening = false;
+
 /** Brings files of the computer into the workspace; the person chooses them. */
 export function chooseFiles(files: KeptFiles): void {
+  // After a double click the engine would open one dialog after the other.
+  if (isOpening) return;
+  isOpening = true;
+  systemClock.after(OPENED_MS, () => {
+    isOpening = false;
+  });
   const chooser = document.createElement('input');
   chooser.type = 'file';
   chooser.multiple = true;
@@ -19,17 +30,12 @@ export async function addFiles(files: KeptFiles, given: readonly File[]): Promis
   const { kept, failed } = await bringFiles(files, given);
   tellAllKept(kept);
   if (failed.length === 0) return;
-  // After a lock, which takes the question away, the next page tells of them.
+  const name = filled(texts.notAdded, { names: someNames(failed) });
+  tell(name);
+  // A notice goes by, so it stands among the files too until the person takes note.
   const untold = files.tasks.begin('adding', failed);
-  untold.stop();
-  // A question stays until it is read: a notice would go under in those of the files that came.
-  await ask(notAdded(failed));
-  untold.end();
-}
-
-function notAdded(names: readonly string[]) {
-  const message = filled(texts.notAdded, { names: namesInRow(names) });
-  return { message, answers: { close: texts.close }, escape: 'close' } as const;
+  const acts = [{ name: texts.dismiss, act: () => untold.end() }];
+  untold.stop({ name, words: '', end: 'badly', acts });
 }
 
 const MOST_SHOWN = 3;
