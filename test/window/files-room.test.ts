@@ -44,6 +44,18 @@ test('where a file was deleted the keyboard goes on with the next one', async ()
   await expect.poll(reached).toBe('File 9999.txt');
 });
 
+test('those that are ticked go together, and their buttons stay in sight', async () => {
+  xdotool('key', 'space', 'Up', 'space', 'Delete');
+  const asked = () => read('document.querySelector("dialog h2")?.textContent');
+  await expect.poll(asked).toMatch(/File 9998.*File 9999/);
+  const top = 'document.querySelector(".list-room > .buttons").getBoundingClientRect().top';
+  expect(await read(top)).toBeGreaterThan(0);
+  await press('dialog .plain');
+  await expect.poll(reached).toBe('page.html');
+  xdotool('key', 'Up');
+  await expect.poll(reached).toBe('File 9997.txt');
+});
+
 test('Enter shows a file, which runs nothing, and Escape leads back to its row', async () => {
   xdotool('key', 'Return');
   const text = () => read('document.querySelector(".file-viewer pre")?.textContent');

@@ -81,3 +81,23 @@ it('one that fails stays known with what it had not reached, until the person ta
   await clock.advance(100);
   expect([tasks.all(), workspace.listed]).toEqual([[], []]);
 });
+
+it('of more files than the program takes at once the rest comes next, and what came stays told', async () => {
+  const { copies, clock, reach, end, tasks } = await afterLock();
+  const many = Array.from({ length: 501 }, (_, at) => ({
+    id: `${at}`,
+    name: 'A',
+    size: 1,
+    keptAt: '',
+  }));
+  const copied = copies.copy(many);
+  await clock.advance(0);
+  await end({ ok: true, saved: 499, skipped: 1, blocked: 0, location: '/home' });
+  reach(0);
+  expect(['499', '500'].map(copies.isCopying)).toEqual([false, true]);
+  await end({ ok: false, code: 'cancelled' });
+  expect([await copied, tasks.all()[0]?.words]).toEqual([
+    false,
+    expect.stringMatching(/stopped.*499/),
+  ]);
+});

@@ -1,11 +1,13 @@
 import {
   asCopyNamePart,
   COPY_TO_THIS_COMPUTER_LIMITS,
+  type CopyProgress,
   type CopyToThisComputerFailure,
-  type CopyToThisComputerResult,
   isOpenableCopy,
+  type CopyToThisComputerResult as Result,
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import { fill } from '../../../../src/shared/texts/text-record.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { shownValue } from '../shown-value.ts';
@@ -14,8 +16,9 @@ import { filled, received, someNames, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
 import type { KeptFile } from './kept-files.ts';
 import { nameInText } from './name-parts.ts';
+import { nameOutside } from './name-to-keep.ts';
 
-export const MOST_COPIED = COPY_TO_THIS_COMPUTER_LIMITS.itemsMax;
+const { itemsMax } = COPY_TO_THIS_COMPUTER_LIMITS;
 
 export interface CopiesPorts {
   readonly program: LocalShellBridge['files'];
@@ -32,21 +35,50 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
   /** What is told of it stands until the person or the next one takes it away. */
   let last: BegunTask | undefined;
 
-  async function run(files: readonly KeptFile[]): Promise<CopyToThisComputerResult> {
+  async function copyOnce(files: readonly KeptFile[], title: string): Promise<Result> {
     try {
       const tickets = await askTickets(files.map(({ id }) => id));
       const items = tickets.map((ticket, at) => ({
         ...ticket,
-        name: asCopyNamePart(files[at]?.name ?? ''),
+        name: asCopyNamePart(nameOutside(files[at]?.name ?? '')),
         folderPath: null,
       }));
       return await program.copyToThisComputer({
         items,
-        suggestedName: asCopyNamePart(texts.files),
+        suggestedName: asCopyNamePart(title),
       });
     } catch {
       return { ok: false, code: 'interrupted' };
     }
+  }
+
+  /** The program takes only so many at once, and asks each time where to. */
+  async function run(
+    files: readonly KeptFile[],
+    hear: (progress: CopyProgress) => void,
+  ): Promise<Result> {
+    const all = { saved: 0, skipped: 0, blocked: 0, refused: 0, location: '' };
+    const total = Math.ceil(files.length / itemsMax);
+    for (let done = 0; done < files.length; done += itemsMax) {
+      const count = fill(texts.receivedOf, { done: done / itemsMax + 1, total });
+      const title = total > 1 ? `${texts.files} (${count})` : texts.files;
+      const before = bytesOf(files.slice(0, done));
+      const stopHearing = program.onCopyProgress(told =>
+        hear({
+          ...{ done: done + told.done, total: files.length },
+          ...{ bytesDone: before + told.bytesDone, bytesTotal: bytesOf(files) },
+        }),
+      );
+      const result = await copyOnce(files.slice(done, done + itemsMax), title);
+      stopHearing();
+      if (!result.ok) return done === 0 ? result : after({ ...all, done }, result);
+      all.saved += result.saved;
+      all.skipped += result.skipped;
+      all.blocked += result.blocked;
+      all.refused += result.refused ?? 0;
+      all.location = result.location;
+    }
+    return { ok: true, ...all };
   }
 
   function begin(names: readonly string[]) {
@@ -67,7 +99,7 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
       coming.become([]);
       const names = files.map(({ name }) => name);
       const { task, close } = begin(names);
-      const stopHearing = program.onCopyProgress(({ done, total, bytesDone, bytesTotal }) => {
+      const result = await run(files, ({ done, total, bytesDone, bytesTotal }) => {
         if (coming.now()?.length !== files.length - done) {
           // From now on this one tells what broke off.
           tasks.madeGood('copy', names);
@@ -83,8 +115,6 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
           acts: [{ name: texts.stop, act: program.cancelCopy }],
         });
       });
-      const result = await run(files);
-      stopHearing();
       coming.become(null);
       if (result.ok) tasks.madeGood('copy', names);
       const seen = endOf(result, names, program);
@@ -104,8 +134,22 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
   });
 }
 
+const bytesOf = (files: readonly KeptFile[]) => files.reduce((sum, { size }) => sum + size, 0);
+
+/** What came before counts too, also where the person then chose no other place. */
+function after(
+  before: { readonly saved: number; readonly done: number },
+  { code, saved = 0, done = 0 }: Extract<Result, { readonly ok: false }>,
+): Result {
+  return {
+    ok: false,
+    code: code === 'cancelled' ? 'cancelled_partway' : code,
+    ...{ saved: before.saved + saved, done: before.done + done },
+  };
+}
+
 function endOf(
-  result: CopyToThisComputerResult,
+  result: Result,
   names: readonly string[],
   program: CopiesPorts['program'],
 ): SeenTask {

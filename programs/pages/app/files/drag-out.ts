@@ -4,6 +4,7 @@ import { tell } from '../desk/notices.tsx';
 import { isMainWindow } from '../program.ts';
 import { texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { nameOutside } from './name-to-keep.ts';
 
 /** The program keeps a picture of this name for the next drag too. */
 const DRAG_ICON_FILENAME = 'tovrel-drag-icon.png';
@@ -24,7 +25,7 @@ export async function dragOut(file: KeptFile, files: KeptFiles, program: PageBri
 
 async function stage({ id, name, size }: KeptFile, files: KeptFiles, program: PageBridge) {
   const content = size <= DRAG_STAGE_MAX_BYTES ? await files.open(id) : null;
-  return content && program.stageForDrag(name, await content.arrayBuffer());
+  return content && program.stageForDrag(nameOutside(name), await content.arrayBuffer());
 }
 
 let staged: string | null = null;

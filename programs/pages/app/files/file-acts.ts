@@ -1,11 +1,11 @@
+import { succeeds } from '../../../../src/shared/guarded.ts';
 import { type OutsideAct, opensOutside } from '../../../shared/outside-documents.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
-import { filled, texts } from '../words.ts';
+import { filled, someNames, texts } from '../words.ts';
 import type { Copies } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
-import { nameInText } from './name-parts.ts';
 import { saveCopy } from './save-copy.ts';
 
 export interface FileActPorts {
@@ -24,7 +24,7 @@ export function fileActs(
     ...(opensOutside(file.name) ? [] : [{ name: texts.openFile, act: () => show(file.id) }]),
     ...outsideActs(file, files),
     { name: texts.saveCopy, act: () => void saveCopy(file, files, copies) },
-    { name: texts.deleteFile, act: () => void removeFile(file, files) },
+    { name: texts.deleteFile, act: () => void removeFiles([file], files) },
   ];
 }
 
@@ -41,9 +41,12 @@ function outsideActs({ id, name }: KeptFile, files: KeptFiles): readonly MenuEnt
   ];
 }
 
-export async function removeFile({ id, name }: KeptFile, files: KeptFiles) {
-  const message = filled(texts.deleteFileQuestion, { name: nameInText(name) });
+/** After one question, however many they are. */
+export async function removeFiles(some: readonly KeptFile[], files: KeptFiles) {
+  const names = someNames(some.map(({ name }) => name));
+  const message = filled(texts.deleteFileQuestion, { name: names });
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
   if ((await ask({ message, answers, escape: 'keep' })) === 'keep') return;
-  await files.remove(id).catch(() => tell(texts.notDone));
+  const removals = some.map(({ id }) => succeeds(files.remove(id)));
+  if ((await Promise.all(removals)).includes(false)) tell(texts.notDone);
 }

@@ -14,7 +14,7 @@ interface FileRowProps extends FileActPorts {
   /** Its place among all of them, of which many are not drawn. */
   readonly at: number;
   readonly count: number;
-  /** To be copied to the computer with others. */
+  /** To be copied to the computer, or deleted, with others. */
   readonly isChosen: boolean;
   readonly choose: () => void;
   /** The keyboard comes to this row of the list. */
@@ -24,7 +24,7 @@ interface FileRowProps extends FileActPorts {
 
 /** One file: what it is, what the person wants most of it, and a menu with the rest. */
 export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowProps) {
-  const { isChosen, choose, files, copies } = row;
+  const { isChosen, choose, files } = row;
   const [first, ...others] = fileActs(file, row);
   const state = stateOf(file.id, row);
   return (
@@ -47,14 +47,12 @@ export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowPr
       }}
     >
       <div class="file">
-        {copies && (
-          <input
-            type="checkbox"
-            aria-label={filled(texts.chooseFile, { name: file.name })}
-            checked={isChosen}
-            onChange={choose}
-          />
-        )}
+        <input
+          type="checkbox"
+          aria-label={filled(texts.chooseFile, { name: file.name })}
+          checked={isChosen}
+          onChange={choose}
+        />
         <div>
           <FileName id={file.id} name={file.name} />
           {state ? (

@@ -1,7 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { useChanges } from '../use-changes.ts';
 import type { Copies } from './copies.ts';
-import { fileActs, removeFile } from './file-acts.ts';
+import { fileActs, removeFiles } from './file-acts.ts';
 import { FileRow } from './file-row.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { useRowsInSight } from './rows-in-sight.ts';
@@ -19,7 +18,6 @@ interface FilesListProps {
 
 /** Any number of files, gone through by the keyboard as by the hand. */
 export function FilesList({ all, files, copies, chosen, choose, show, last }: FilesListProps) {
-  useChanges(copies?.onChange ?? unchanged);
   const list = useRef<HTMLUListElement>(null);
   const [current, setCurrent] = useState(last);
   const { first, end, height, seen } = useRowsInSight(list, all.length);
@@ -51,6 +49,10 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
     (next ?? list.current)?.focus({ preventScroll: true });
   });
 
+  /** Whoever acts on one of those that are ticked means them all. */
+  const meant = (file: KeptFile) =>
+    chosen.has(file.id) ? all.filter(({ id }) => chosen.has(id)) : [file];
+
   const walk = (event: KeyboardEvent) => {
     const { key, target } = event;
     const isRow = target instanceof HTMLLIElement;
@@ -71,7 +73,7 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
     } else if (!file) return;
     else if (key === 'Enter') fileActs(file, { files, copies, show })[0]?.act();
     else if (key === ' ') choose(file.id);
-    else if (key === 'Delete') void removeFile(file, files);
+    else if (key === 'Delete') void removeFiles(meant(file), files);
     else return;
     event.preventDefault();
   };
@@ -113,8 +115,6 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
     </ul>
   );
 }
-
-const unchanged = () => () => {};
 
 function scrollTo(list: HTMLElement | null, offset: number) {
   const frame = list?.closest('.content');

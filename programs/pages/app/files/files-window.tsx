@@ -5,8 +5,8 @@ import { useChanges } from '../use-changes.ts';
 import { wanted } from '../wanted.ts';
 import { texts } from '../words.ts';
 import { addFiles, chooseFiles } from './add-files.ts';
+import { ChosenActs } from './chosen-acts.tsx';
 import type { Copies } from './copies.ts';
-import { CopyButton } from './copy-button.tsx';
 import { useDroppedFiles } from './dropped-files.ts';
 import { FileViewer } from './file-viewer.tsx';
 import { FilesList } from './files-list.tsx';
@@ -23,6 +23,7 @@ interface FilesWindowProps {
 
 export function FilesWindow({ files, copies }: FilesWindowProps) {
   useChanges(files.onChange);
+  useChanges(copies?.onChange ?? unchanged);
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   /** In the place of the list. */
   const [shown, setShown] = useState<string | null>(null);
@@ -68,9 +69,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
           <button type="button" class="plain" onClick={() => chooseFiles(files)}>
             {texts.addFiles}
           </button>
-          {copies && kept && (
-            <CopyButton copies={copies} files={kept} chosen={chosen} onCopied={release} />
-          )}
+          {kept && <ChosenActs all={kept} {...{ files, copies, chosen, release }} />}
         </div>
         <TasksOf tasks={files.tasks} isMeant={isComing} look="plain" />
         {state !== 'kept' && <p role="status">{texts[state]}</p>}
@@ -81,6 +80,8 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     </div>
   );
 }
+
+const unchanged = () => () => {};
 
 /** What is on its way into the list; what has come stands there. */
 const isComing = ({ kind, end }: Task) => kind !== 'copy' && end !== 'well';

@@ -12,6 +12,7 @@ import type { Tasks } from '../tasks/tasks.ts';
 import { filled, texts } from '../words.ts';
 import { COPY_FAILURES, type Copies, savedAt } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { nameOutside } from './name-to-keep.ts';
 
 export async function saveCopy(
   file: KeptFile,
@@ -40,7 +41,9 @@ export async function saveToComputer(
     download(name, content);
     return null;
   }
-  const answer = await tasks.during('copy', [name], () => program.saveToComputer(name, content));
+  const answer = await tasks.during('copy', [name], () =>
+    program.saveToComputer(nameOutside(name), content),
+  );
   if (answer.ok) {
     tasks.madeGood('copy', [name]);
     return answer.path;
@@ -86,7 +89,7 @@ function endingOf(name: string): string {
 function download(name: string, content: Blob) {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(content);
-  link.download = name;
+  link.download = nameOutside(name);
   link.click();
   systemClock.after(60_000, () => URL.revokeObjectURL(link.href));
 }

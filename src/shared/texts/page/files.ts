@@ -112,11 +112,7 @@ export const FILES_TEXTS = {
     'نسخ الملفات المختارة ({count}) إلى هذا الحاسوب…',
   ),
   chooseFile: p('בחירת {name}', 'Choose {name}', 'اختيار {name}'),
-  tooManyToCopy: p(
-    'אפשר להעתיק עד {count} קבצים בבת אחת. יש לבחור חלק מהם.',
-    'At most {count} files can be copied at once. Choose some of them.',
-    'يمكن نسخ {count} ملف على الأكثر دفعة واحدة. اختر بعض الملفات.',
-  ),
+  deleteChosen: p('מחיקה ({count})…', 'Delete ({count})…', 'حذف ({count})…'),
   copying: p('מעתיקים למחשב', 'Copying to this computer', 'جارٍ النسخ إلى هذا الحاسوب'),
   copied: p(
     'הועתקו למחשב: {count}',

@@ -1,0 +1,36 @@
+import { filled, texts } from '../words.ts';
+import type { Copies } from './copies.ts';
+import { removeFiles } from './file-acts.ts';
+import type { KeptFile, KeptFiles } from './kept-files.ts';
+
+interface ChosenActsProps {
+  readonly all: readonly KeptFile[];
+  readonly files: KeptFiles;
+  readonly copies: Copies | undefined;
+  readonly chosen: ReadonlySet<string>;
+  readonly release: (files: readonly KeptFile[]) => void;
+}
+
+/** What can be done with the chosen files together; without a choice all are copied. */
+export function ChosenActs({ all, files, copies, chosen, release }: ChosenActsProps) {
+  const picked = all.filter(({ id }) => chosen.has(id));
+  const count = picked.length;
+  const wanted = count > 0 ? picked : all;
+  const copy = async () => {
+    if (await copies?.copy(wanted)) release(wanted);
+  };
+  return (
+    <>
+      {copies && all.length > 0 && (
+        <button type="button" class="plain" disabled={copies.isUnderWay()} onClick={copy}>
+          {count > 0 ? filled(texts.copyChosen, { count }) : texts.copyAll}
+        </button>
+      )}
+      {count > 0 && (
+        <button type="button" class="plain" onClick={() => void removeFiles(picked, files)}>
+          {filled(texts.deleteChosen, { count })}
+        </button>
+      )}
+    </>
+  );
+}
