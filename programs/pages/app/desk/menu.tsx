@@ -68,7 +68,11 @@ function Entries({
 }) {
   const list = useRef<HTMLDivElement>(null);
   useCover();
-  useLayoutEffect(() => list.current?.querySelector('button')?.focus(), []);
+  useLayoutEffect(() => {
+    const { top = 0 } = list.current?.getBoundingClientRect() ?? {};
+    list.current?.style.setProperty('--top', `${top}px`);
+    list.current?.querySelector('button')?.focus();
+  }, []);
   const walk = (event: KeyboardEvent) => {
     if (event.key === 'Escape') {
       event.preventDefault();
