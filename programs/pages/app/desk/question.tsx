@@ -4,6 +4,7 @@ import { serialQueue } from '../../../../src/shared/queues.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
 import { useChanges } from '../use-changes.ts';
+import { texts } from '../words.ts';
 import { useCover } from './covers.ts';
 
 export interface Question<Answer extends string> {
@@ -40,6 +41,31 @@ export function ask<Answer extends string>(question: Question<Answer>): Promise<
         void question.otherwise?.then(answer);
       }),
   );
+}
+
+/** Tells what the person asked for and must know: it stays until they have seen it. */
+export async function inform(message: string): Promise<void> {
+  await pauseInTyping();
+  await ask({ message, answers: { seen: texts.close }, escape: 'seen' });
+}
+
+const PAUSE_MS = 700;
+
+/** Else what they are writing would end in a box that they have not seen yet, and close it. */
+function pauseInTyping(): Promise<void> {
+  return new Promise(resolve => {
+    const over = new AbortController();
+    const end = () => {
+      over.abort();
+      resolve();
+    };
+    let cancel = systemClock.after(PAUSE_MS, end);
+    const wait = () => {
+      cancel();
+      cancel = systemClock.after(PAUSE_MS, end);
+    };
+    addEventListener('keydown', wait, { capture: true, signal: over.signal });
+  });
 }
 
 export function withdrawQuestion(): void {

@@ -11,7 +11,7 @@ import { choose, ticked } from './choices.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { tell, tellWhile } from './notices.tsx';
 import type { PageSize } from './page-size.ts';
-import { ask } from './question.tsx';
+import { ask, inform } from './question.tsx';
 import { type SettingsPorts, useSettings } from './settings.ts';
 
 interface WorkspaceMenuPorts extends SettingsPorts {
@@ -32,7 +32,7 @@ export function WorkspaceMenu({ program, local, size, tabs }: WorkspaceMenuPorts
   const entries = (): readonly (readonly MenuEntry[])[] => [
     [{ name: texts.menuLockNow, act: () => run(local.lock) }, ...settings.entries()],
     [
-      { name: texts.language, act: () => void chooseLanguage(local) },
+      { name: texts.language, act: () => void chooseLanguage(local, tabs) },
       { name: texts.size, act: () => void chooseSize(size) },
       {
         name: ticked(texts.doNotDisturb, isQuiet),
@@ -82,7 +82,8 @@ async function forgetSites({ browser }: LocalShellBridge, tabs: Tabs): Promise<v
   if (!(await tabs.mayClose())) return;
   const answer = await browser.clearBrowsingData().catch(() => undefined);
   if (!answer?.ok) tellRefusal(answer?.code);
-  else tell(answer.left ? texts.sitesRemember : texts.sitesForgotten);
+  else if (answer.left) void inform(texts.sitesRemember);
+  else tell(texts.sitesForgotten);
   reloadPages(tabs);
 }
 
@@ -91,8 +92,8 @@ async function checkBackup({ backup }: LocalShellBridge): Promise<void> {
   // Also while the person still chooses the file, so the words fit both.
   const answer = await tellWhile(texts.checkingBackup, checked);
   if (!answer?.ok) return tellRefusal(answer?.code);
-  if (answer.restorable) tell(texts.backupIsGood);
-  else tell(NOT_RESTORABLE[answer.code ?? ''] ?? texts.backupIsNot);
+  const found = NOT_RESTORABLE[answer.code ?? ''] ?? texts.backupIsNot;
+  await inform(answer.restorable ? texts.backupIsGood : found);
 }
 
 const NOT_RESTORABLE: Readonly<Record<string, string>> = {
@@ -102,14 +103,25 @@ const NOT_RESTORABLE: Readonly<Record<string, string>> = {
   LOCAL_RESTORE_CANCELLED: texts.notDone,
 };
 
-/** The program then loads this page anew. */
-async function chooseLanguage({ setShellLanguage }: LocalShellBridge): Promise<void> {
+/** The program then loads this page anew, which no open document may outlive. */
+async function chooseLanguage({ setShellLanguage }: LocalShellBridge, tabs: Tabs): Promise<void> {
   await choose({
     message: texts.languageQuestion,
     choices: INTERFACE_LANGUAGES.map(value => ({ words: LANGUAGE_NAMES[value], value })),
     now: language,
-    become: setShellLanguage,
+    become: async next => (await closeDocuments(tabs)) && setShellLanguage(next),
   });
+}
+
+/** False: the person goes on with one. */
+async function closeDocuments(tabs: Tabs): Promise<boolean> {
+  const documents = tabs.all().filter(({ view }) => view.isDocument);
+  if (documents.length === 0) return true;
+  const answers = { close: texts.closeDocuments, stay: texts.cancel };
+  const message = texts.documentsBeforeLanguage;
+  if ((await ask({ message, answers, escape: 'stay' })) === 'stay') return false;
+  for (const { id } of documents) if (!(await tabs.close(id))) return false;
+  return true;
 }
 
 async function chooseSize({ now, become }: PageSize): Promise<void> {

@@ -1,5 +1,6 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { tell } from '../desk/notices.tsx';
+import { inform } from '../desk/question.tsx';
 import { kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
 import type { KeptFiles } from './kept-files.ts';
@@ -11,7 +12,7 @@ export async function addAndTell(files: KeptFiles, given: string, content: Blob)
   const name = nameToKeep(given, { isTaken: files.isTaken, nameless: texts.nameless });
   const isKept = await succeeds(files.add(name, content));
   if (isKept) tellKept(name);
-  else tell(filled(texts.notAdded, { names: nameInText(name) }));
+  else void inform(filled(texts.notAdded, { names: nameInText(name) }));
   return isKept;
 }
 

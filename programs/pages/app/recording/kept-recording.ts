@@ -1,5 +1,5 @@
 import type { Clock } from '../../../../src/shared/timers.ts';
-import { tell } from '../desk/notices.tsx';
+import { inform } from '../desk/question.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
 import { tellKept } from '../files/tell-kept.ts';
 import { momentInName, texts } from '../words.ts';
@@ -16,7 +16,7 @@ export function keptRecording(files: KeptFiles, clock: Clock) {
       onEnd(isKept) {
         task.end();
         if (isKept) tellKept(file);
-        else tell(texts.recordingNotKept);
+        else void inform(texts.recordingNotKept);
       },
     };
   };

@@ -12,6 +12,12 @@ export const WORKSPACE_TEXTS = {
   // Also for whoever reads no Hebrew or Arabic.
   language: p('שפה (Language)…', 'Language…', 'اللغة (Language)…'),
   languageQuestion: p('באיזו שפה להמשיך?', 'Which language do you want?', 'بأي لغة تريد المتابعة؟'),
+  documentsBeforeLanguage: p(
+    'כדי להחליף שפה צריך קודם לסגור את מסמכי Word הפתוחים.',
+    'Open Word documents have to close before the language changes.',
+    'لتغيير اللغة يجب أولًا إغلاق مستندات Word المفتوحة.',
+  ),
+  closeDocuments: p('לסגור ולהחליף שפה…', 'Close and change language…', 'إغلاق وتغيير اللغة…'),
   size: p('גודל התצוגה…', 'Display size…', 'حجم العرض…'),
   sizeQuestion: p(
     'באיזה גודל להציג הכול?',
@@ -21,9 +27,9 @@ export const WORKSPACE_TEXTS = {
   checkBackup: p('בדיקת גיבוי…', 'Check a backup…', 'فحص نسخة احتياطية…'),
   checkingBackup: p('בודקים גיבוי…', 'Checking a backup…', 'جارٍ فحص نسخة احتياطية…'),
   backupIsUnreadable: p(
-    'אי אפשר לקרוא את הגיבוי הזה במלואו.',
-    'This backup cannot be read in full.',
-    'تتعذّر قراءة هذه النسخة كاملةً.',
+    'אי אפשר לקרוא את הגיבוי הזה במלואו, ולכן גם לא לשחזר ממנו.',
+    'This backup cannot be read in full, so it cannot be restored.',
+    'تتعذّر قراءة هذه النسخة كاملةً، ولذلك لا يمكن الاستعادة منها.',
   ),
   backupIsGood: p(
     'אפשר לשחזר מהגיבוי הזה.',
