@@ -255,6 +255,10 @@ test('on paper a text stands alone', async () => {
   const paper = await main().page.printToPdf({ backgrounds: true });
   const words = execFileSync('pdftotext', ['-', '-'], { input: paper, encoding: 'utf8' });
   expect(words.trim()).toBe('Only this');
+  // Nobody wants the page's own colour on their paper.
+  const oneBelow = ['-r', '20', '-x', '80', '-y', '120', '-W', '1', '-H', '1', '-singlefile', '-'];
+  const point = execFileSync('pdftoppm', oneBelow, { input: paper }).subarray(-3);
+  expect([...point]).toEqual([255, 255, 255]);
 });
 
 test('who changes the language is asked about open documents first, and can stay', async () => {

@@ -119,6 +119,17 @@ test('a document runs nothing, goes nowhere and asks for nothing', async () => {
   expect(asked).toEqual([]);
 });
 
+test.each([
+  ['nothing', ''],
+  ['comments', '<!-- saved > from --><!---->\n'],
+  ['a long one', `<!-->${' '.repeat(9)}<!--${'a licence '.repeat(900)}--!>`],
+  ['a declaration', '<?xml version="1.0"?>'],
+])('a document is laid out in the manner of today after %s', async (_, before) => {
+  // In the oldest manner the class has both names.
+  const html = `${before}<!doctype html><style>.Gone { display: none }</style><p class="gone">Here`;
+  expect((await sheets('manner', rendered(html))).join()).toContain('Here');
+});
+
 test('a document may name its parts like what waits for them', async () => {
   const html = `<img name="querySelectorAll" id="isReady" src="data:,"><h1>Named</h1>`;
   expect(await sheets('named', rendered(html))).toEqual([expect.stringContaining('Named')]);

@@ -8,6 +8,7 @@ import { setupPresentationHandlers } from '../../src/main/page-windows/presentat
 import { registerWindowControlsIpc } from '../../src/main/page-windows/window-controls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { keyboardIn } from './page-acts.ts';
+import { idOf } from './played-workspace.ts';
 import { workspacePage } from './workspace-page.ts';
 
 const guarded = guardedWindows({ isOsSessionEnding: () => false });
@@ -154,6 +155,21 @@ test('a window whose page cannot be had goes again: it would have no button to c
     kelvora.openDetachedWindow(${wanted})`);
   await expect.poll(() => main().page.value('lost')).toBe('lost');
   workspace.state.isAway = false;
+});
+
+test('a plain text of the workspace stays in a window of its own', async () => {
+  workspace.keep(7, 'list.txt', 'milk');
+  const wanted = JSON.stringify({
+    id: 'text',
+    route: `/ws/kept/${idOf(7)}/list.txt`,
+    title: 'List',
+  });
+  await main().page.run(`kelvora.openDetachedWindow(${wanted})`);
+  const text = () => panel()?.page.value('document.body.innerText');
+  await expect.poll(text).toBe('milk');
+  await expect.poll(() => panel()?.page.isLoading()).toBe(false);
+  for (let times = 0; times < 5; times += 1) expect(await text()).toBe('milk');
+  panel()?.destroy();
 });
 
 test('a note fills a display, and leaves it by a key', async () => {

@@ -30,8 +30,12 @@ const SCALE_AFTER_MOVE_MS = 150;
 /** A page that is lost again so soon would only be lost once more. */
 const LOST_AGAIN_MS = 60_000;
 const MOST_PIXELS = 4096;
-/** Every window begins with `about:blank`, and ends with it at a lock. */
-const IS_EMPTY = "document.scripts.length === 0 && location.protocol !== 'about:'";
+/**
+ * A plain text has no script either. Every window begins with `about:blank`, and ends with it at a
+ * lock.
+ */
+const IS_EMPTY = `location.protocol !== 'about:' && document.scripts.length === 0 &&
+  !(document.body ?? document.documentElement)?.hasChildNodes()`;
 
 /** What a page says of each further window that it wants. */
 export const ROUTE = { route: text(2048) };

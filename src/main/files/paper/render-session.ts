@@ -56,14 +56,19 @@ export function renderSession(session: Session, clock: Clock): RenderSession {
   });
 }
 
+/** Whoever saves a page from the web notes much before it. */
+const LONGEST_OPENING = 65_536;
+/** With the comments as the engine reads them, also those that end at once. */
+const BEFORE_ALL = /^\uFEFF?(?:\s|<!--(?:-?>|.*?--!?>)|<\?[^>]*>)*(<!doctype[^>]*>)?/is;
+
 /**
  * The engine takes no headers with an answer: the policy stands in the document, before all of its
  * own. Only its doctype comes first, or the engine would lay it out as one of the oldest.
  */
 function* guardedDocument(slices: Uint8Array[]): Generator<Uint8Array> {
   const first = slices.shift() ?? new Uint8Array();
-  const opening = Buffer.from(first.subarray(0, 1000)).toString();
-  const [skipped, doctype = ''] = /^\uFEFF?\s*(<!doctype[^>]*>)?/i.exec(opening) ?? [''];
+  const opening = Buffer.from(first.subarray(0, LONGEST_OPENING)).toString();
+  const [skipped, doctype = ''] = BEFORE_ALL.exec(opening) ?? [''];
   yield Buffer.from(`${doctype}<meta http-equiv="Content-Security-Policy" content="${POLICY}">`);
   yield first.subarray(Buffer.byteLength(skipped));
   while (slices.length > 0) yield slices.shift() ?? new Uint8Array();
