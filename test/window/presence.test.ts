@@ -1,8 +1,8 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { dirname, join } from 'node:path';
+import { execFileSync } from 'node:child_process';
+import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { startBus } from './played-bus.ts';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 /** The window host, whose windows stand still for as many seconds as the program's icon shows. */
@@ -15,12 +15,10 @@ wire.operation("app.badge")(lambda count: time.sleep(count))
 runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
 const [python, main = ''] = WINDOW_HOST.command;
 
-let bus: ChildProcess;
-let services: ChildProcess;
+let bus: Awaited<ReturnType<typeof startBus>>;
 /** What the services did for the program, a line each. */
 let done = '';
-let address = 'unix:tmpdir=/tmp';
-const { desktop } = realDesktop(startBus, undefined, undefined, [
+const { desktop } = realDesktop(() => startServices(), undefined, undefined, [
   python,
   '-c',
   STALLING,
@@ -28,7 +26,7 @@ const { desktop } = realDesktop(startBus, undefined, undefined, [
 ]);
 // It hears what they say once it has asked them to wait with a sleep.
 beforeAll(() => vi.waitUntil(() => done.includes('sleep held'), { timeout: 60_000 }));
-afterAll(endBus);
+afterAll(() => bus.end());
 
 const LOGIN = 'org.freedesktop.login1';
 
@@ -111,7 +109,7 @@ test.each(['computer', 'display'] as const)('the %s is kept awake until let go',
 });
 
 test('the windows go on while the services of the desktop stand still', async () => {
-  onTestFinished(() => void services.kill('SIGCONT'));
+  onTestFinished(() => void bus.services.kill('SIGCONT'));
   const order: string[] = [];
   const comes = (what: string, answer: Promise<boolean>) =>
     answer.then(is => order.push(`${what}: ${is}`));
@@ -126,7 +124,7 @@ test('the windows go on while the services of the desktop stand still', async ()
   withdrawn.close();
   await desktop.clipboard.read();
   order.push('windows');
-  services.kill('SIGCONT');
+  bus.services.kill('SIGCONT');
   await Promise.all(answers);
   expect(order.slice(0, 2)).toEqual(['withdrawn notice: false', 'windows']);
   expect(order).toEqual(expect.arrayContaining(['notice: true', 'place: true']));
@@ -150,9 +148,9 @@ test('a bus that ends takes its notifications along, and the next one tells of a
   const closed = new Promise<void>(resolve => notice.on('close', resolve));
   notice.show();
   await expect.poll(() => done).toContain('notice stays');
-  endBus();
+  bus.end();
   await closed;
-  await startBus();
+  await startServices(bus.address);
   let locks = 0;
   desktop.presence.on('lock-screen', () => {
     locks += 1;
@@ -164,29 +162,11 @@ test('a bus that ends takes its notifications along, and the next one tells of a
   await expect.poll(lock).toBeGreaterThan(0);
 });
 
-async function startBus() {
-  const daemon = spawn(
-    'dbus-daemon',
-    ['--session', '--nofork', '--print-address=1', `--address=${address}`],
-    { stdio: ['ignore', 'pipe', 'ignore'] },
-  );
-  bus = daemon;
-  const [line] = await once(daemon.stdout, 'data');
-  [address = ''] = String(line).split(',');
-  process.env.DBUS_SESSION_BUS_ADDRESS = process.env.DBUS_SYSTEM_BUS_ADDRESS = address;
-  const program = spawn(python, [join(import.meta.dirname, 'desktop-services.py')], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  services = program;
-  program.stdout.on('data', lines => {
+async function startServices(address?: string) {
+  const hear = (lines: string) => {
     done += lines;
-  });
-  await once(program.stdout, 'data');
-}
-
-function endBus() {
-  services.kill();
-  bus.kill();
+  };
+  bus = await startBus('desktop-services.py', hear, address);
 }
 
 /** Lets the service that a signal belongs to send it. */
@@ -196,5 +176,5 @@ function announce(signal: string, values: readonly string[] = [], path = '/any/p
 }
 
 function send(words: readonly string[]) {
-  return execFileSync('dbus-send', [`--bus=${address}`, ...words], { encoding: 'utf8' });
+  return execFileSync('dbus-send', [`--bus=${bus.address}`, ...words], { encoding: 'utf8' });
 }
