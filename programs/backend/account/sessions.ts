@@ -20,7 +20,7 @@ export interface Sessions {
   onEnded(listener: () => void): () => void;
 }
 
-/** The end of a session locks the workspace, so it outlasts any run. */
+/** The main side is told a time, but only a lock ends a session: the person may set the clock. */
 const SESSION_MS = 30 * 24 * 3_600_000;
 
 export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock): Sessions {
@@ -29,16 +29,15 @@ export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock
   const ended = listenerList();
   /** The sessions of a run that was killed say nothing until a page comes with one. */
   let isInUse = false;
-  const isLive = ({ expiresAt }: OpenSession) => Date.parse(expiresAt) > clock.now();
   const find = (id: string | null) =>
-    person.current()?.sessions.find(session => session.id === id && isLive(session)) ?? null;
+    person.current()?.sessions.find(session => session.id === id) ?? null;
 
   return Object.freeze({
     async open() {
       const expiresAt = new Date(clock.now() + SESSION_MS).toISOString();
       const session = { id: randomUUID(), expiresAt };
       await person.change(
-        now => now && { ...now, sessions: [...now.sessions.filter(isLive), session] },
+        now => now && { ...now, sessions: [...now.sessions, session] },
         now => now && { ...now, sessions: now.sessions.filter(({ id }) => id !== session.id) },
       );
       if (find(session.id)) {
@@ -55,7 +54,7 @@ export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock
       await kept;
       return revoked;
     },
-    isOpen: () => isInUse && (person.current()?.sessions.some(isLive) ?? false),
+    isOpen: () => isInUse && (person.current()?.sessions.length ?? 0) > 0,
     onOpened: opened.add,
     find(token: string) {
       const found = find(tokens.sessionIdOf(token));

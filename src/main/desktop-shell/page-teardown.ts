@@ -112,7 +112,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
   }
 
   /** Every page keeps its work, without asking the person. */
-  function keepWork(deadlineAtMs = clock.now() + KEEP_BEFORE_CLOSING_MS): Promise<Leave> {
+  function keepWork(deadlineAtMs = clock.elapsed() + KEEP_BEFORE_CLOSING_MS): Promise<Leave> {
     const pages = registry.pageWindows().map(({ page }) => page);
     return workGuard.keepWork(pages, deadlineAtMs);
   }
@@ -185,11 +185,11 @@ export function pageTeardown(ports: PageTeardownPorts) {
         step('show the lock window', () => shellWindow()?.showForLock(here));
         hideEverything();
       }
-      desktop.windows.insist(deadlineAtMs - clock.now());
+      desktop.windows.insist(deadlineAtMs - clock.elapsed());
       if (!askWindows) return;
       // No page is heard while a PIN is typed above it.
       step('drop the holds', ports.holds.dropAll);
-      const left = Math.max(0, deadlineAtMs - clock.now());
+      const left = Math.max(0, deadlineAtMs - clock.elapsed());
       await within(Promise.all([keepWork(deadlineAtMs), outcome]), left, { clock });
     },
 

@@ -21,7 +21,7 @@ export async function askToSave({
   readonly clock: Clock;
   readonly signal: AbortSignal;
 }): Promise<number | null> {
-  const deadlineAt = clock.now() + IDLE_LOCK_PASS_BUDGET_MS;
+  const deadlineAt = clock.elapsed() + IDLE_LOCK_PASS_BUDGET_MS;
   const answered = Promise.allSettled(pages.map(async page => askToPreserve(page, deadlineAt)));
   const saved = outcome.then(async failed => {
     await within(answered, REST_MS, { clock });

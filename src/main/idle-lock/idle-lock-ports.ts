@@ -130,7 +130,7 @@ export interface IdleLockHost {
   readonly clearOwnClipboard: () => void;
   readonly refusePickerAndApprovals: () => void;
   readonly abortMessageBoxes: () => void;
-  /** Resolves once the page kept its work, or at the deadline in wall time. */
+  /** Resolves once the page kept its work, or at the deadline by the clock's elapsed time. */
   readonly askToPreserve: (page: Page, deadlineAt: number) => Promise<unknown>;
   readonly lock: () => Promise<void>;
 

@@ -61,7 +61,7 @@ export function workChecks({
     if (page.isDestroyed() || page.isCrashed() || page.url() === '') return 'goes';
     sequence += 1;
     const id = `wg-${clock.now().toString(36)}-${sequence}`;
-    const bounded = (ms: number) => Math.max(0, Math.min(ms, deadlineAt - clock.now()));
+    const bounded = (ms: number) => Math.max(0, Math.min(ms, deadlineAt - clock.elapsed()));
     const ends: (() => void)[] = [];
     const verdict = new Promise<Verdict>(settle => {
       const proceed = () => settle('goes');
@@ -131,7 +131,7 @@ export function workChecks({
     },
     /** All together, and nobody is held. */
     async askUnattended(pages: readonly Page[]): Promise<void> {
-      const deadlineAt = clock.now() + WORK_GUARD_TIMEOUT_MS.unattended;
+      const deadlineAt = clock.elapsed() + WORK_GUARD_TIMEOUT_MS.unattended;
       await Promise.all(
         pages.map(page => askWindowToResolveWork(page, 'unattended', { deadlineAt })),
       );

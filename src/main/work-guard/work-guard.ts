@@ -205,7 +205,7 @@ export function createWorkGuard(
       for (;;) {
         // While a PIN is typed above it, no page is heard.
         await until(() => !isBusy(), [recording.onChange, gate.onSecretEntryHoldChange]);
-        const deadlineAt = clock.now() + ASK_AGAIN_MS;
+        const deadlineAt = clock.elapsed() + ASK_AGAIN_MS;
         const verdict = await checks.askWindowToResolveWork(page, 'unattended', { deadlineAt });
         if (verdict === 'works' || isBusy()) continue;
         const isExpected = clock.elapsed() - beganAt < EXPECTED_MS;

@@ -103,7 +103,7 @@ it('goes back to the language of a page on which the person stays', async () => 
 
 it('asks the person nothing for a new language where a lock ends the card', async () => {
   const { shell, host, settle, page, clock } = await choosingLanguage();
-  void shell.beforeLock('request', clock.now() + 3000);
+  void shell.beforeLock('request', clock.elapsed() + 3000);
   await settle();
   const asked = host.sentTo(page).filter(({ channel }) => channel === 'work-guard:check');
   expect(asked.map(({ values: [, mode] }) => mode)).toEqual(['unattended']);

@@ -89,7 +89,7 @@ it('gives the pages their time before a lock, out of sight and hearing only when
   const { shell, clock, gate, host, placements } = rig;
   const workspace = await rig.showWorkspace();
   let isReady = false;
-  void shell.beforeLock('idle', clock.now() + 3000).then(() => {
+  void shell.beforeLock('idle', clock.elapsed() + 3000).then(() => {
     isReady = true;
   });
   expect([workspace.isVisible(), gate.pageCallRefusal('window:minimize')]).toEqual([
@@ -110,7 +110,7 @@ it('gives the pages their time before a lock, out of sight and hearing only when
   const beside = rig.pageDesktop.windows.create({ width: 300, height: 200 });
   const film = rig.pageDesktop.views.create({});
   workspace.addView(film);
-  void shell.beforeLock('request', clock.now() + 3000);
+  void shell.beforeLock('request', clock.elapsed() + 3000);
   expect([workspace.isVisible(), beside.isVisible(), placements.length]).toEqual([false, false, 1]);
   expect([workspace.page.isMuted(), film.page.isMuted()]).toEqual([true, true]);
   rig.lock();
@@ -121,7 +121,7 @@ it('hears the pages before a lock also when a PIN was being typed above them', a
   const { shell, port, clock, host, openOver, showWorkspace, settle } = await desktopShellRig();
   const { page } = await showWorkspace();
   port.holdPageForSecretEntry(openOver());
-  const kept = shell.beforeLock('os-lock', clock.now() + 3000);
+  const kept = shell.beforeLock('os-lock', clock.elapsed() + 3000);
   await settle();
   const [id] = host.sentTo(page).at(-1)?.values ?? [];
   host.from(page).send('work-guard:result', id, true);

@@ -209,11 +209,11 @@ it('closes the documents once all pages may go, and asks no page if one stays op
 
 it('gives a page the time to keep its work, and no more', async () => {
   const { guard, first, answer, clock } = await guardRig();
-  const refuses = guard.keepWork([first.page], clock.now() + 10_000);
+  const refuses = guard.keepWork([first.page], clock.elapsed() + 10_000);
   await answer(first.page, false);
   await refuses;
   let isOver = false;
-  void guard.keepWork([first.page], clock.now() + 10_000).then(() => (isOver = true));
+  void guard.keepWork([first.page], clock.elapsed() + 10_000).then(() => (isOver = true));
   await answer(first.page);
   await clock.advance(9999);
   expect(isOver).toBe(false);

@@ -3,9 +3,10 @@ import { expect, test } from 'vitest';
 import { personKeeper } from '../../../programs/backend/account/person.ts';
 import { openSessions } from '../../../programs/backend/account/sessions.ts';
 import type { Fields } from '../../../src/shared/strict-read.ts';
-import { systemClock } from '../../../src/shared/timers.ts';
+import { manualClock } from '../../support/manual-clock.ts';
 
-test('sessions that a killed run left unlock nothing until a page comes with one', async () => {
+test('sessions that a killed run left unlock nothing until a page comes with one, and last until a lock', async () => {
+  const clock = manualClock();
   let kept: Fields | null = {
     accountId: randomUUID(),
     issuer: 'https://account.test',
@@ -21,13 +22,16 @@ test('sessions that a killed run left unlock nothing until a page comes with one
         kept = given;
       },
     });
-    return openSessions(person, new Uint8Array(32).fill(1), systemClock);
+    return openSessions(person, new Uint8Array(32).fill(1), clock);
   }
   const session = await (await start()).open();
   const next = await start();
   expect(next.isOpen()).toBe(false);
   expect(next.find(session?.token ?? '')).not.toBeNull();
   expect(next.isOpen()).toBe(true);
+  clock.setNow(clock.now() + 400 * 86_400_000);
+  expect(next.isOpen()).toBe(true);
+  expect(next.find(session?.token ?? '')).not.toBeNull();
   await next.endAll();
   expect(next.isOpen()).toBe(false);
 });

@@ -49,6 +49,8 @@ export interface AccessMemory {
 export interface HeldConfirmation extends PendingAccount {
   readonly pendingId: string;
   readonly accountId: string;
+  /** In elapsed time: the person may set the clock that they are shown. */
+  readonly untilMs: number;
 }
 
 export interface AccessCore {
@@ -138,7 +140,7 @@ export function accessCore(options: WorkspaceAccessOptions): AccessCore {
 
   function proofHeld() {
     const { state, proof } = memory;
-    return state === 'pin-setup' && proof !== null && clock.now() < proof.untilMs;
+    return state === 'pin-setup' && proof !== null && clock.elapsed() < proof.untilMs;
   }
 
   function isOpen() {

@@ -117,7 +117,13 @@ export function firstRunBinding(
       return refuse(code);
     }
     const life = Math.max(0, expiresInSeconds * 1000 - CONFIRMATION_MARGIN_MS);
-    memory.confirmation = { pendingId, accountId, ...shown, expiresAtMs: clock.now() + life };
+    memory.confirmation = {
+      pendingId,
+      accountId,
+      ...shown,
+      expiresAtMs: clock.now() + life,
+      untilMs: clock.elapsed() + life,
+    };
     cancelExpiry();
     cancelExpiry = clock.after(life, () => {
       void later(async () => {
@@ -154,7 +160,7 @@ export function firstRunBinding(
   /** Null while the sign-in can still be confirmed. */
   async function confirmationProblem(): Promise<Outcome | null> {
     if (memory.confirmation === null) return refuse('LOCAL_ACCESS_NOT_NOW');
-    return clock.now() >= memory.confirmation.expiresAtMs ? expireConfirmation() : null;
+    return clock.elapsed() >= memory.confirmation.untilMs ? expireConfirmation() : null;
   }
 
   return Object.freeze({

@@ -64,7 +64,7 @@ export function workspaceLocks(
   ): Promise<LocalAccessOutcome> {
     const lockBegan = locks.watch();
     memory.closingIn = locks.current;
-    const finished = Promise.resolve().then(() => hook(reason, clock.now() + BEFORE_LOCK_MS));
+    const finished = Promise.resolve().then(() => hook(reason, clock.elapsed() + BEFORE_LOCK_MS));
     await within(finished, BEFORE_LOCK_MS, { clock }).catch(() => {});
     if (!lockBegan()) return lockAtOnce(reason);
     await locks.over();
@@ -101,7 +101,7 @@ export function workspaceLocks(
   function checkIdle(): void {
     if (memory.stopped) return;
     const proof = memory.state === 'pin-setup' ? memory.proof : null;
-    if (proof !== null && clock.now() >= proof.untilMs) {
+    if (proof !== null && clock.elapsed() >= proof.untilMs) {
       void lock('proof-ended');
       return;
     }

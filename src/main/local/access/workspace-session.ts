@@ -94,7 +94,7 @@ export function workspaceSession(core: AccessCore, onOpened: () => void): Worksp
 
   function holdAsProof(session: Session) {
     pendingLock = null;
-    memory.proof = { session, untilMs: clock.now() + PIN_PROOF_MS };
+    memory.proof = { session, untilMs: clock.elapsed() + PIN_PROOF_MS };
     move('proofGiven');
   }
 

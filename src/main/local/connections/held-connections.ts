@@ -90,7 +90,7 @@ export function heldConnections<Connection extends StoredAccount>({
     { provider, refreshToken }: { provider: ConnectionProvider; refreshToken: string },
     deadlineAtMs: number,
   ): Promise<Refusal<ConnectionCode> | null> {
-    const timeoutMs = Math.min(timing.requestTimeoutMs, deadlineAtMs - clock.now());
+    const timeoutMs = Math.min(timing.requestTimeoutMs, deadlineAtMs - clock.elapsed());
     const result = await revokeAtGoogle(google, transport, refreshToken, timeoutMs, clock.now);
     if (result.kind === 'revoked') {
       log({ event: 'revoked', provider });

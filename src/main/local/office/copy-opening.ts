@@ -73,7 +73,7 @@ export function copyOpening(ports: CopyOpeningPorts): WorkingCopies['open'] {
     if (closedMeanwhile) return refuse(closedMeanwhile);
 
     const { copy, baseline } = examined;
-    const leftMs = Math.max(0, deadlineAtMs - clock.now());
+    const leftMs = Math.max(0, deadlineAtMs - clock.elapsed());
     const opened = await within(ports.openFile(copy.file), leftMs, { clock }).catch(() => null);
     if (opened === null) return refuse('failed');
     if (opened.end === 'done' && opened.value !== '') {

@@ -13,7 +13,7 @@ export interface WorkingCopies {
   coverHeld(): boolean;
   workspaceChanged(unlocked: boolean): void;
 
-  /** The path is the copy's folder and name below the working root; the deadline is wall time. */
+  /** The path is the copy's folder and name below the working root; the deadline is elapsed time. */
   open(copyId: string, relativePath: string, deadlineAtMs: number): Promise<OpenedCopy>;
   /** Whether an editor still holds the copy: null where the computer doesn't tell. */
   probe(copyId: string, relativePath: string): Promise<ProbedCopy>;

@@ -47,8 +47,7 @@ export async function placeLocalSession(
   { token, expiresAt }: LocalSession,
   nowMs: number = Date.now(),
 ): Promise<void> {
-  const end = Date.parse(expiresAt);
-  if (!isSessionToken(token) || !(end > nowMs)) {
+  if (!isSessionToken(token) || !(Date.parse(expiresAt) > nowMs)) {
     throw new LocalCookieError('LOCAL_COOKIE_REFUSED');
   }
   try {
@@ -61,7 +60,7 @@ export async function placeLocalSession(
       secure: true,
       httpOnly: true,
       sameSite: 'strict',
-      expirationDate: Math.floor(end / 1000),
+      // Without an end of its own: the person may set the clock, and its loss would lock.
     });
   } catch {
     throw new LocalCookieError('LOCAL_COOKIE_FAILED');

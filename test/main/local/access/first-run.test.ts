@@ -14,6 +14,8 @@ describe('the first run', () => {
     });
     expect(backend.person).toBeNull();
 
+    // A computer that was off for long learns only now what time it is.
+    clock.setNow(clock.now() + 3_600_000);
     await access.confirmAccount();
     expect(backend).toMatchObject({ person: ACCOUNT, language: 'ar' });
     expect(standing(made)).toMatchObject({ open: false, state: 'pin-setup', cookie: 'none' });
@@ -48,8 +50,9 @@ describe('the first run', () => {
     ['the time', async ({ clock }) => clock.advance(598_000)],
     [
       'a late yes',
-      async ({ clock, access }) => {
-        clock.setNow(clock.now() + 598_000);
+      async ({ clock, access, hooks }) => {
+        hooks.within = moment =>
+          moment === 'account.confirmThisComputer asked' && clock.advance(598_000);
         expect(await access.confirmAccount()).toMatchObject({
           code: 'LOCAL_ACCESS_CONFIRMATION_EXPIRED',
         });

@@ -141,7 +141,7 @@ describe('the first phase', () => {
     const beforeLock = vi.fn(() => new Promise<void>(() => {}));
     const made = await rigIn('unlocked', { beforeLock });
     const { access, clock, backend } = made;
-    const deadline = clock.now() + 3_000;
+    const deadline = clock.elapsed() + 3_000;
     const locks = [access.lock('request'), access.lock('idle')];
     await settled();
     expect(beforeLock.mock.calls).toEqual([['request', deadline]]);

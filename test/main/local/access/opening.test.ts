@@ -224,6 +224,7 @@ describe('a forgotten PIN', () => {
     expect(access.snapshot().pinSetupAllowed).toBe(true);
 
     await clock.advance(599_000);
+    clock.setNow(clock.now() + 3_600_000);
     expect(await access.setPin(NEW_PIN)).toMatchObject({ ok: true });
     expect(standing(made)).toMatchObject({ open: true, cookie: 'live', sessions: 1 });
   });
@@ -231,8 +232,10 @@ describe('a forgotten PIN', () => {
   it('stays locked when no new one was chosen in time', async () => {
     const made = await rigIn('locked');
     const { access, clock, backend } = made;
+    // Between two of the checks that would end it.
+    await clock.advance(1);
     await access.unlockWithRecoveryKey(RECOVERY_KEY);
-    clock.setNow(clock.now() + 600_000);
+    await clock.advance(600_000);
     expect(await access.setPin(NEW_PIN)).toMatchObject({ code: 'LOCAL_PIN_PROOF_NEEDED' });
     await clock.advance(15_000);
     expect(standing(made)).toMatchObject({ state: 'locked', sessions: 0 });

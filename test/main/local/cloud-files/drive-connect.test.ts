@@ -36,7 +36,7 @@ async function options({ person = {}, commands = [], instead, also }: Attempt, w
     settings,
     events: () => log.mock.calls.map(([{ event, code }]) => code ?? event),
     options: {
-      deadlineAtMs: Date.now() + 60_000,
+      deadlineAtMs: performance.now() + 60_000,
       signal: new AbortController().signal,
       transport: instead ? saying(transport, instead) : transport,
       openExternal: also === undefined ? openExternal : returningWith(also, { ...who, ...person }),
@@ -82,7 +82,6 @@ test('a computer whose clock is hours ahead connects by the clock of the provide
   const result = await runOneDriveConnect(settings.microsoft, step, {
     ...given,
     clock: { ...systemClock, now },
-    deadlineAtMs: now() + 60_000,
   });
   expect(result.ok).toBe(true);
 });

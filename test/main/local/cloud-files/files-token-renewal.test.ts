@@ -16,7 +16,7 @@ function keeperRig(record: StoredAccount, overrides: object = GOOGLE_CLIENT) {
   const keeper = createTokenKeeper(DRIVES, { settings, ...ports });
   const { provider, accountId } = record;
   const ask = { provider, accountId, minValidityMs: 60_000 };
-  return { ...rig, ask: () => keeper.accessToken(ask, rig.clock.now() + 20_000) };
+  return { ...rig, ask: () => keeper.accessToken(ask, rig.clock.elapsed() + 20_000) };
 }
 
 test('a personal account is renewed in its own directory, for the files that it can have', async () => {

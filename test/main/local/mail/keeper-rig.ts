@@ -32,7 +32,7 @@ export function keeperRig(
     ask: (changes: Partial<MailAsks['access-token']> = {}) => {
       const { provider, accountId } = record;
       const ask = { provider, accountId, purpose: 'mail', minValidityMs: 60_000 } as const;
-      return keeper.accessToken({ ...ask, ...changes }, clock.now() + 20_000);
+      return keeper.accessToken({ ...ask, ...changes }, clock.elapsed() + 20_000);
     },
     /** As the channel does it. */
     connect: (next: MailRecord) =>

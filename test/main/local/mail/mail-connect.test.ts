@@ -53,7 +53,7 @@ async function connect(provider: ConnectionProvider, attempt: Attempt = {}) {
     asked: scopesFor(provider, purposes),
     workAccount: null,
     loginHint: null,
-    deadlineAtMs: Date.now() + leftMs,
+    deadlineAtMs: performance.now() + leftMs,
     signal: end.signal,
     transport: lacking === undefined ? transport : withoutMember(transport, lacking),
     openExternal,

@@ -166,7 +166,7 @@ describe('opening a copy', () => {
       },
     });
     it.unlock();
-    const opened = it.open(ID, OFFER, it.clock.now() + 1_000);
+    const opened = it.open(ID, OFFER, it.clock.elapsed() + 1_000);
     await it.logs('open-refused late');
     expect(await opened).toEqual(failed('FAILED'));
     await it.hears('saved 1');

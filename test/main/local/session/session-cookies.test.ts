@@ -32,7 +32,6 @@ test('places the session for the private host alone, out of reach of scripts', a
       secure: true,
       httpOnly: true,
       sameSite: 'strict',
-      expirationDate: Math.floor((NOW + 60_500) / 1000),
     },
   ]);
 });

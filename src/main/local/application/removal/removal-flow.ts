@@ -111,7 +111,7 @@ export function createRemovalFlow(ports: RemovalPorts) {
       show({ busy: false, error: problemOf(answer) });
       return;
     }
-    proof = { at: clock.now(), state, epoch: opened.unlockedEpoch() };
+    proof = { at: clock.elapsed(), state, epoch: opened.unlockedEpoch() };
     show({ step: 'word', busy: false, error: null });
   }
 
@@ -120,7 +120,7 @@ export function createRemovalFlow(ports: RemovalPorts) {
     proof = null;
     return (
       held !== null &&
-      clock.now() - held.at <= REMOVAL_PROOF_MS &&
+      clock.elapsed() - held.at <= REMOVAL_PROOF_MS &&
       held.state === accessState() &&
       held.epoch === (access()?.unlockedEpoch() ?? null)
     );

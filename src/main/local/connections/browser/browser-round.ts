@@ -58,7 +58,7 @@ export interface AskedValues {
 }
 
 export interface BrowserRoundOptions {
-  /** When all of it must be over, by the clock's wall time. */
+  /** When all of it must be over, by the clock's elapsed time. */
   readonly deadlineAtMs: number;
   readonly signal: AbortSignal;
   readonly transport: AccountHttpTransport;
@@ -110,7 +110,7 @@ export async function browserRound<Result>(
 ): Promise<Result | RoundFailure> {
   const { signal, transport, timing, onStep, clock = systemClock } = options;
   const { openReturn = openLoopbackReturn } = door;
-  const timeLeft = () => options.deadlineAtMs - clock.now();
+  const timeLeft = () => options.deadlineAtMs - clock.elapsed();
   if (signal.aborted) return CANCELLED;
   if (timeLeft() <= LEAST_TIME_MS) return LATE;
 

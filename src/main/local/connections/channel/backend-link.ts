@@ -121,7 +121,7 @@ export function backendLink<Asks extends object, Replies extends RepliesTo<Asks>
     ask: AskOf<Asks, Op>,
   ) {
     const limitMs = limitOf(ask.op);
-    const limitAtMs = clock.now() + limitMs;
+    const limitAtMs = clock.elapsed() + limitMs;
     const cancelLimit = clock.after(limitMs, () => finish(atLimit(ask)));
     attachment.waiting.set(ask.id, cancelLimit);
     const finish = (reply: Outcome<object, ConnectionCode>) => {

@@ -191,7 +191,7 @@ export function createTokenKeeper<Connection extends StoredAccount, Ask extends 
       const lock = locks;
       const late = refused(`${codes}_PROVIDER_UNAVAILABLE`, LATE_SECONDS);
       // What runs late goes on: its token serves the next ask.
-      const left = deadlineAtMs - scheduler.now();
+      const left = deadlineAtMs - scheduler.elapsed();
       const answer = await resultWithin(serve(ask, lock), left, late, scheduler);
       return locks === lock ? answer : refused(`${codes}_NOT_READY`);
     },
