@@ -19,6 +19,8 @@ const underWay = new Set<WindowAction>();
 
 function draw(next: unknown) {
   if (!isView(next)) return;
+  // What kept the card busy has ended, though the word of it may still be on its way.
+  if (view?.busy && !next?.busy) underWay.clear();
   view = next;
   render(next && <CardWindow view={next} act={act} pressFrame={pressFrame} />, document.body);
   afterTwoPaints(() => (next ? followKey(next) : kelvoraWindow.emptied()));

@@ -11,7 +11,7 @@ import { INTERFACE_LANGUAGES } from '../../src/shared/interface-language.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { exampleViews } from '../support/window-views.ts';
-import { writeOn } from './page-acts.ts';
+import { pressOn, writeOn } from './page-acts.ts';
 import { realDesktop } from './real-desktop.ts';
 
 /** The folder for a picture of every card, for whoever wants to look at them. */
@@ -57,10 +57,16 @@ const FAULTS = `(() => {
 
 const renamed: unknown[] = [];
 const codes: unknown[] = [];
+const pins: unknown[] = [];
 const { desktop } = realDesktop(({ channels }) => {
   channels.handle(WINDOW_VIEW_CHANNEL, () => null);
   channels.handle(`${WINDOW_CHANNEL_PREFIX}continueSignUp`, (_, code) => codes.push(code));
   channels.handle(`${WINDOW_CHANNEL_PREFIX}renameComputer`, (_, name) => renamed.push(name));
+  // The card often draws how it went before this answer comes.
+  channels.handle(`${WINDOW_CHANNEL_PREFIX}unlock`, (_, pin) => {
+    pins.push(pin);
+    return new Promise(() => {});
+  });
 });
 
 async function cardPage(hear = (_text: string) => {}): Promise<Page> {
@@ -114,6 +120,37 @@ test('the last refusal is not read as the answer to the next try', async () => {
   await page.run(`document.querySelector('form').requestSubmit()`);
   expect(await page.value(`document.querySelector('.typed').value`)).toBe('');
   expect(await page.value(problem)).toBeNull();
+});
+
+test('a PIN typed while another is being checked has its turn after it', async () => {
+  const page = await cardPage();
+  const { locked } = exampleViews('en');
+  const enter = async (pin: string) => {
+    await writeOn(page, '.typed', pin);
+    await page.run(`document.querySelector('form [type=submit]').click()`);
+  };
+  page.send(WINDOW_VIEW_CHANNEL, locked);
+  pins.length = 0;
+  await enter('482631');
+  await expect.poll(() => pins).toEqual(['482631']);
+  page.send(WINDOW_VIEW_CHANNEL, { ...locked, busy: true });
+  expect(await page.value(`document.querySelector('.typed').readOnly`)).toBe(false);
+  await enter('482613');
+  page.send(WINDOW_VIEW_CHANNEL, { ...locked, error: { code: 'LOCAL_PIN_WRONG' } });
+  await expect.poll(() => pins).toEqual(['482631', '482613']);
+});
+
+test('a PIN is seen only until it is sent or the person looks elsewhere', async () => {
+  const page = await cardPage();
+  page.send(WINDOW_VIEW_CHANNEL, exampleViews('en').locked);
+  const type = () => page.value(`document.querySelector('.typed').type`);
+  for (const end of [`dispatchEvent(new Event('blur'))`, `document.forms[0].requestSubmit()`]) {
+    await writeOn(page, '.typed', 'my garden');
+    await pressOn(page, '.eye');
+    expect(await type()).toBe('text');
+    await page.run(end);
+    expect(await type()).toBe('password');
+  }
 });
 
 test('a computer is renamed without what slipped in, and never in part', async () => {

@@ -56,7 +56,7 @@ test('a PIN that has to wait holds up neither the keyboard nor the recovery key'
   const seconds = async () => Number(/\d+(?= seconds)/.exec(String(await read(problem)))?.[0]);
   await expect.poll(seconds).toBeLessThanOrEqual(100);
   await hasFocus();
-  xdotool('key', 'Tab');
+  xdotool('key', 'Tab', 'Tab');
   const left = await seconds();
   await expect.poll(seconds).toBeLessThan(left - 1);
   xdotool('key', 'Return');

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'preact/hooks';
 import type { CodedProblem } from '../../shared/contracts/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
+import { useSight } from './sight.tsx';
 import { Field } from './typed.tsx';
 import { useProblem, useSending } from './waits.ts';
 
@@ -24,6 +25,7 @@ export function NewPin({ action, refusal }: NewPinProps) {
   const [typed, setTyped] = useState(NOTHING_TYPED);
   const [mismatches, setMismatches] = useState(0);
   const standing = useProblem(refusal);
+  const sight = useSight(typed);
   const changes = action === 'changePin';
   const { now, pin, again } = typed;
   const isWhole = pin !== '' && again !== '' && (now !== '' || !changes);
@@ -47,14 +49,16 @@ export function NewPin({ action, refusal }: NewPinProps) {
     setTyped({ ...NOTHING_TYPED, now });
   }
   /** Whoever ends a field with Enter types on in the next. */
-  function goOn({ key, currentTarget }: TargetedKeyboardEvent<HTMLFormElement>) {
-    if (key !== 'Enter' || isWhole) return;
+  function goOn({ key, target, currentTarget }: TargetedKeyboardEvent<HTMLFormElement>) {
+    if (key !== 'Enter' || isWhole || !(target instanceof HTMLInputElement)) return;
     const fields = [...currentTarget.querySelectorAll('input')];
     fields.find(({ value }) => value === '')?.focus();
   }
   const field = (name: keyof typeof typed) => ({
     kind: 'pin' as const,
     value: typed[name],
+    sight,
+    hasNext: name !== 'again',
     onValue: (value: string) => setTyped({ ...typed, [name]: value }),
   });
   return (

@@ -5,6 +5,7 @@ import type { WindowAction } from '../../shared/contracts/local-window-contract.
 import { plainInvitationCode } from '../../shared/sign-in-ways.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
+import { Eye, type Sight, useSight } from './sight.tsx';
 import { type StandingProblem, useSending } from './waits.ts';
 
 interface FieldProps {
@@ -15,36 +16,51 @@ interface FieldProps {
   readonly onValue: (value: string) => void;
   /** Names what is wrong; draws the person back to the field whenever it changes. */
   readonly problem?: string | null | undefined;
+  /** A PIN's. */
+  readonly sight?: Sight;
+  /** Another field follows. */
+  readonly hasNext?: boolean;
+  readonly readOnly?: boolean;
 }
 
-export function Field({ label, kind, value, onValue, problem = null }: FieldProps) {
-  // An empty field stands as the page does; a name then has the direction of its own letters.
-  const direction = value === '' ? undefined : 'auto';
+export function Field(props: FieldProps) {
+  const { label, kind, value, onValue, problem = null, sight, hasNext = false } = props;
+  // A name has the direction of its own letters, and stands as the page does before there are any.
+  const nameDirection = value === '' ? undefined : 'auto';
   const { view } = useCard();
+  const { readOnly = view.busy } = props;
   const id = useId();
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (problem !== null && !view.busy) input.current?.focus();
   }, [problem, view.busy]);
+  const caret = input.current?.selectionStart ?? null;
+  useEffect(() => {
+    // The engine puts it before a text that it shows or hides.
+    if (caret !== null) input.current?.setSelectionRange(caret, caret);
+  }, [sight?.isOpen]);
   return (
     <div class="field">
       <label for={id}>{label}</label>
-      <input
-        id={id}
-        ref={input}
-        class={`typed ${kind}`}
-        {...(kind === 'pin' ? { type: 'password' } : { type: 'text' })}
-        dir={kind === 'name' ? direction : 'ltr'}
-        autocomplete="off"
-        autocapitalize="off"
-        spellcheck={false}
-        maxLength={256}
-        value={value}
-        readOnly={view.busy}
-        disabled={view.pageDialogOpen === true}
-        aria-invalid={problem !== null}
-        onInput={({ currentTarget }) => onValue(currentTarget.value)}
-      />
+      <div class="entry">
+        <input
+          id={id}
+          ref={input}
+          class={`typed ${kind}`}
+          {...(kind === 'pin' && !sight?.isOpen ? { type: 'password' } : { type: 'text' })}
+          dir={kind === 'name' ? nameDirection : sight?.isOpen ? 'auto' : 'ltr'}
+          autocomplete="off"
+          autocapitalize="off"
+          spellcheck={false}
+          maxLength={256}
+          value={value}
+          readOnly={readOnly}
+          disabled={view.pageDialogOpen === true}
+          aria-invalid={problem !== null}
+          onInput={({ currentTarget }) => onValue(currentTarget.value)}
+        />
+        {sight && <Eye sight={sight} isPassedBy={hasNext} />}
+      </div>
     </div>
   );
 }
@@ -80,26 +96,50 @@ export function TypedForm(props: TypedFormProps) {
   const own = useState('');
   const [value, setValue] = props.typed ?? own;
   const [sent, setSent] = useState('');
-  if (!offers(action)) return null;
+  const [isNext, setNext] = useState(false);
+  const sight = useSight(value);
+  const isPin = kind === 'pin';
   const text = READ[kind](value);
   const isTooLong = kind === 'name' && text.length > MOST_DEVICE_NAME;
-  const maySend =
-    text !== '' && !isTooLong && !problem?.waits && !view.busy && !view.pageDialogOpen;
+  // Nobody waits for the check of a wrong PIN before typing the right one.
+  const isTaken = isPin || !view.busy;
+  const maySend = text !== '' && !isTooLong && !problem?.waits && isTaken && !view.pageDialogOpen;
   // What is being typed now is another text than the one refused.
   const standing = (value === sent && !isSent) || problem?.waits ? problem : null;
+  useEffect(() => {
+    if (!isNext || view.busy) return;
+    setNext(false);
+    submit();
+  }, [isNext, view.busy]);
+  if (!offers(action)) return null;
 
-  function submit(event: Event) {
-    event.preventDefault();
+  function submit(event?: Event) {
+    event?.preventDefault();
     if (!maySend) return;
+    if (view.busy) {
+      setNext(true);
+      return;
+    }
     send(action, text);
     // A mistyped key is mended in place; a PIN is typed anew and stays nowhere.
-    const left = kind === 'pin' ? '' : value;
+    const left = isPin ? '' : value;
     setValue(left);
     setSent(left);
   }
   return (
     <form onSubmit={submit}>
-      <Field label={label} kind={kind} value={value} onValue={setValue} problem={standing?.code} />
+      <Field
+        label={label}
+        kind={kind}
+        value={value}
+        onValue={next => {
+          setValue(next);
+          setNext(false);
+        }}
+        problem={standing?.code}
+        readOnly={!isTaken}
+        {...(isPin && { sight })}
+      />
       {standing?.text && <Problem>{standing.text}</Problem>}
       {isTooLong && <Problem>{t('nameTooLong', { n: MOST_DEVICE_NAME })}</Problem>}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}

@@ -4,11 +4,17 @@ import type {
   WindowScreen,
 } from '../../../shared/contracts/local-window-contract.ts';
 
-const SHOWS_OR_TAKES_A_KEY: readonly WindowAction[] = [
+/** The person may look at a PIN, too, as they type it. */
+const SHOWS_OR_TAKES_A_SECRET: readonly WindowAction[] = [
   'unlockWithRecoveryKey',
   'recoverInstallation',
   'acknowledgeRecoveryKey',
   'confirmRecoveryKeyProof',
+  'unlock',
+  'uncover',
+  'setPin',
+  'changePin',
+  'confirmPin',
 ];
 
 /** The card as the over window draws it; without its hold on the pages no secret may be typed. */
@@ -39,7 +45,7 @@ export function needsCaptureProtection(view: LocalWindowView | null): boolean {
   if (!view) return false;
   return (
     view.screen === 'recovery-key' ||
-    view.actions.some(action => SHOWS_OR_TAKES_A_KEY.includes(action))
+    view.actions.some(action => SHOWS_OR_TAKES_A_SECRET.includes(action))
   );
 }
 

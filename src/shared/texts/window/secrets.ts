@@ -67,6 +67,8 @@ export const SECRET_TEXTS = {
   pinChangeButton: p('החלפת הקוד', 'Change the PIN', 'تغيير الرمز'),
   pinChanged: p('קוד ה-PIN הוחלף.', 'Your PIN was changed.', 'تم تغيير رمز PIN.'),
   pinLabel: p('קוד PIN', 'PIN', 'رمز PIN'),
+  showPin: p('הצגת קוד ה-PIN', 'Show the PIN', 'إظهار رمز PIN'),
+  hidePin: p('הסתרת קוד ה-PIN', 'Hide the PIN', 'إخفاء رمز PIN'),
   pinRepeatLabel: p('אותו קוד PIN שוב', 'The same PIN again', 'رمز PIN نفسه مرة أخرى'),
   pinMismatch: p('שני הקודים לא זהים.', 'The two PINs are not the same.', 'الرمزان غير متطابقين.'),
   pinSetupButton: p('שמירת קוד ה-PIN', 'Save the PIN', 'حفظ رمز PIN'),
