@@ -47,15 +47,18 @@ it('only what one that fills the desk leaves to be seen is there for the keyboar
   expect(covered()).toEqual([]);
 });
 
-it('a room that was dragged off the desk comes back when it is chosen', () => {
-  const desk = openDesk({ storage: memoryStorage(), size });
-  const chosenAt = (left: number, top: number) => {
+it('a room goes no further than to the edge, and keeps its place while the desk is smaller', () => {
+  let now = size();
+  const desk = openDesk({ storage: memoryStorage(), size: () => now });
+  const movedTo = (left: number, top: number) => {
     desk.move(desk.front()?.id ?? '', { left, top, width: 600, height: 400 });
-    desk.open('notes');
     return desk.front()?.frame;
   };
-  expect(chosenAt(5000, 690)).toMatchObject({ left: 400, top: 300 });
-  expect(chosenAt(-590, 20)).toMatchObject({ left: 0, top: 20 });
+  expect(movedTo(-590, 20)).toMatchObject({ left: 0, top: 20 });
+  expect(movedTo(5000, 690)).toMatchObject({ left: 400, top: 300 });
+  now = { width: 700, height: 500 };
+  desk.open('notes');
+  expect(desk.front()?.frame).toMatchObject({ left: 400, top: 300 });
 });
 
 it('beside a draft that leaves no room to remember them, rooms still open', () => {

@@ -135,7 +135,7 @@ function belowHand(frame: Frame, { clientX }: PointerEvent): Frame {
   return { ...frame, left: clientX - frame.width / 2, top: 0 };
 }
 
-/** One that was dragged too far stands where its bar can still be reached. */
+/** A smaller desk has it stand elsewhere. */
 function drawn(frame: Frame, window: HTMLElement | null): Frame {
   return window ? { ...frame, left: window.offsetLeft, top: window.offsetTop } : frame;
 }

@@ -113,7 +113,7 @@ export function openDesk({
     const standing = windows.find(window => window.room === room);
     if (!standing) return put({ room });
     // Also when it is in front: whoever chooses it wants to go on there.
-    change(standing.id, { frame: inSight(standing.frame, size()), level: above() });
+    change(standing.id, { level: above() });
   }
 
   /** Above all others, in the place that it had before or in a new one. */
@@ -144,7 +144,7 @@ export function openDesk({
     isCovered: ({ level }: DeskWindow) =>
       windows.some(other => other.fill === 'whole' && other.level > level),
     close: (id: string) => become(windows.filter(window => window.id !== id)),
-    move: (id: string, frame: Frame) => change(id, { frame, fill: null }),
+    move: (id: string, frame: Frame) => change(id, { frame: inSight(frame, size()), fill: null }),
     fill: (id: string, fill: Fill | null) => change(id, { fill }),
     keepTabs(tabs: KeptTabs | null) {
       become(windows.map(window => (window.room === 'browser' ? { ...window, tabs } : window)));
@@ -193,7 +193,7 @@ function uppermost(windows: readonly DeskWindow[]): DeskWindow | null {
   );
 }
 
-/** Moved onto the desk as far as it was dragged off. */
+/** The person drags it no further than to the desk's edge. */
 function inSight(frame: Frame, { width, height }: ReturnType<DeskPorts['size']>): Frame {
   return {
     ...frame,
