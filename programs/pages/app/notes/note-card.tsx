@@ -68,10 +68,13 @@ export function NoteCard({
     followCaret();
     // They go on here also if the page is loaded anew before they write.
     followCaret();
-    // The browser scrolls to the caret only where the keyboard comes into the field.
-    field.current.blur();
-    if (field.current.closest('.front')) field.current.focus();
+    bringCaretIntoSight(field.current);
   }, [isOpen, found]);
+  const isFull = isOpen && (isRefused || note.text.length >= MAX_NOTE_LENGTH);
+  // What says so takes its room from the text.
+  useLayoutEffect(() => {
+    if (isFull && field.current) bringCaretIntoSight(field.current);
+  }, [isFull]);
   // Whoever uses the keyboard goes on from here, and not from the room's beginning.
   const close = () => card.current?.focus({ preventScroll: true });
   return (
@@ -115,7 +118,7 @@ export function NoteCard({
           onInput={({ currentTarget }) => desk.write(note.id, currentTarget.value)}
         />
       </div>
-      {isOpen && (isRefused || note.text.length >= MAX_NOTE_LENGTH) && (
+      {isFull && (
         <p class="full" role="status">
           {isRefused ? TOO_LONG : texts.full}
         </p>
@@ -140,6 +143,12 @@ export function NoteCard({
       </div>
     </article>
   );
+}
+
+/** The browser does so only where the keyboard comes into the field. */
+function bringCaretIntoSight(field: HTMLTextAreaElement) {
+  field.blur();
+  if (field.closest('.front')) field.focus();
 }
 
 const isInUse = (target: EventTarget | null) =>
