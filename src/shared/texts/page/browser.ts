@@ -4,6 +4,7 @@ import { p } from '../text-record.ts';
 export const BROWSER_TEXTS = {
   address: p('כתובת', 'Address', 'العنوان'),
   whereTo: p('אפשר להקליד כתובת למעלה.', 'Type an address above.', 'اكتب عنوانًا في الأعلى.'),
+  onTheWay: p('בדרך אל {site}…', 'On the way to {site}…', 'في الطريق إلى {site}…'),
   back: p('אחורה', 'Back', 'السابق'),
   forward: p('קדימה', 'Forward', 'التالي'),
   reload: p('טעינה מחדש', 'Reload', 'إعادة التحميل'),

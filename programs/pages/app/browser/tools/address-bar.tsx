@@ -2,11 +2,12 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { SIGNS, Tool } from '../../desk/tool.tsx';
 import { isMainWindow } from '../../program.ts';
-import { texts } from '../../words.ts';
+import { filled, texts } from '../../words.ts';
 import { useWantedField } from '../keys.ts';
 import { openInOwnBrowser } from '../own-programs.ts';
 import { isShown } from '../page/outside-page.ts';
 import type { OutsideView } from '../page/outside-view.ts';
+import { siteOf } from '../site-of.ts';
 import { bringSiteIntoSight } from './sight-of-site.ts';
 
 interface AddressBarProps {
@@ -78,7 +79,7 @@ export function AddressBar({ view, program }: AddressBarProps) {
 }
 
 function Address({ view }: Pick<AddressBarProps, 'view'>) {
-  const { address, typed } = view.page();
+  const { address, asked, typed } = view.page();
   const field = useRef<HTMLInputElement>(null);
   useWantedField('address', field);
   // The page goes on by itself, but never takes away what the person is typing.
@@ -105,6 +106,7 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
   };
   return (
     <form
+      class="address"
       onSubmit={event => {
         event.preventDefault();
         if (view.go(shown)) leave();
@@ -132,6 +134,10 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
           else if (address !== '') leave();
         }}
       />
+      {/* In the field stands the address of the page that is still seen. */}
+      {asked && typed === null && (
+        <output title={asked}>{filled(texts.onTheWay, { site: siteOf(asked) })}</output>
+      )}
     </form>
   );
 }
