@@ -21,6 +21,8 @@ beforeAll(() => {
     ...{ stay: 'Leave?', leave: '&Leave', stayHere: '&Stay' },
     ...{ question: '', name: '', password: '' },
     ...{ downloads: '', files: '', fullScreen: '', back: '' },
+    ...{ 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
+    ...{ 'Short side binding': '', Pages: '' },
   });
 });
 

@@ -61,8 +61,8 @@ test('a file is saved where the person says, or nowhere', async () => {
   const saved = { canceled: false, filePath: defaultPath };
   expect(await pressing('Return', showSaveDialog(options))).toEqual(saved);
   expect(await pressing('Escape', showSaveDialog(options))).toMatchObject({ canceled: true });
-  const next = await pressing('Return', showSaveDialog({ defaultPath: 'next.txt' }));
-  expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'next.txt'));
+  const next = await pressing('Return', showSaveDialog({ defaultPath: 'דו"ח "1".txt' }));
+  expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'דו״ח ”1”.txt'));
 });
 
 test('a dialog can still be answered once its window takes no input, as below a card', async () => {
@@ -86,6 +86,8 @@ test("a file dialog speaks the program's language, also after another was chosen
     desktop.application.setLanguage(language, {
       ...{ question: '', name: '', password: '', stay: '', leave: '', stayHere: '' },
       ...{ downloads: '', files: '', fullScreen: '', back: '' },
+      ...{ 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
+      ...{ 'Short side binding': '', Pages: '' },
     });
     const close = new AbortController();
     const closed = desktop.dialogs.showSaveDialog({ signal: close.signal });

@@ -50,8 +50,41 @@ test('a page that prints itself has the person asked, also when it was printed b
   const dialog = () =>
     safely(() => xdotool('search', '--onlyvisible', '--name', '^Print$').trim(), '');
   await expect.poll(dialog).not.toBe('');
+  // The person goes on beside it, and can lock the workspace.
+  expect(await touched(10, 10, main().page)).toBe(0);
   xdotool('key', '--window', dialog(), 'Escape');
   expect(await view.value('1 + 1')).toBe(2);
+});
+
+test('a page gets several files at once, whatever signs their names have', async () => {
+  const folder = await temporaryFolder();
+  const names = ['b.txt', 'דו"ח.txt', 'עו"ד "כהן" בע"מ.txt'];
+  for (const name of names) writeFileSync(join(folder, name), '');
+  const { view, click } = await pageThat(`const wanted = document.createElement("input");
+    wanted.type = "file";
+    wanted.multiple = true;
+    wanted.onchange = () => { names = [...wanted.files].map(file => file.name); };
+    wanted.click()`);
+  await view.run('names = []');
+  const dialog = () => safely(() => xdotool('search', '--onlyvisible', '--name', '^Open$'), '');
+  await expect.poll(() => dialog() !== '' || void click(), { interval: 1000 }).toBe(true);
+  xdotool('type', '--window', dialog().trim(), `${folder}\n`);
+  const [, left, top] = /(\d+),(\d+)/.exec(xdotool('getwindowgeometry', dialog().trim())) ?? [];
+  const choose = () => {
+    xdotool(
+      'mousemove',
+      Number(left) + 400,
+      Number(top) + 250,
+      'click',
+      1,
+      'key',
+      'ctrl+a',
+      'alt+o',
+    );
+  };
+  const chosen = async () => ((await view.value('names')) as string[]).toSorted();
+  await expect.poll(async () => dialog() === '' || choose(), { interval: 1000 }).toBe(true);
+  await expect.poll(chosen).toEqual(names.toSorted());
 });
 
 test('a page learns that the keyboard has gone elsewhere, also after its own drop-down', async () => {

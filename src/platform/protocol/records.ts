@@ -27,6 +27,12 @@ export interface DesktopWords {
   readonly fullScreen: string;
   /** Out of it. */
   readonly back: string;
+  /** In the dialog for printing, by the words that its own translations lack. */
+  readonly 'Double Sided Printing': string;
+  readonly Off: string;
+  readonly 'Long side binding': string;
+  readonly 'Short side binding': string;
+  readonly Pages: string;
 }
 
 export interface DisplayFacts {

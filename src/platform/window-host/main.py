@@ -19,6 +19,7 @@ except ImportError as missing:
 import wire
 from limits.processes import keep_large_apart, lacks_shared_memory
 from questions import alerts
+from questions.style import Style
 from sessions import schemes
 from surroundings import start_words
 
@@ -36,6 +37,7 @@ def main():
     alerts.register()
     application = Application(start_words())
     application.setQuitOnLastWindowClosed(False)
+    application.setStyle(Style())
     # An exception in one of Qt's callbacks would end the process otherwise.
     sys.excepthook = wire.tell_fault
     import operations

@@ -128,6 +128,11 @@ function windowWords(language: ApplicationState['language']): DesktopWords {
     files: UI.filesOfWantedKinds[language],
     fullScreen: UI.pageFillsScreen[language],
     back: UI.backFromFullScreen[language],
+    'Double Sided Printing': UI.printTwoSided[language],
+    Off: UI.printOneSided[language],
+    'Long side binding': UI.printBoundLong[language],
+    'Short side binding': UI.printBoundShort[language],
+    Pages: UI.printPages[language],
   };
 }
 

@@ -1,9 +1,9 @@
 """The files that a page asks the person for."""
 
-from files.dialog_folder import first_folder, remember
+from files.dialog_folder import remember
+from files.file_dialog import FileDialog
 from language import texts
 from qt import QtCore, QtWebEngineCore, QtWidgets
-from questions.labels import leave_room_for_words
 
 Dialog = QtWidgets.QFileDialog
 Mode = QtWebEngineCore.QWebEnginePage.FileSelectionMode
@@ -23,7 +23,7 @@ def choose_files(view, mode, kinds):
     the main side orders meanwhile, so every window would be slow. Beside this one the person goes on
     in the workspace, and can lock it.
     """
-    dialog = Dialog(directory=first_folder())
+    dialog = FileDialog()
     view.adopt(dialog)
     dialog.setFileMode(FILES.get(mode, Dialog.FileMode.ExistingFile))
     patterns = patterns_of(kinds[:MOST_KINDS])
@@ -34,7 +34,6 @@ def choose_files(view, mode, kinds):
         dialog.setOption(Dialog.Option.HideNameFilterDetails)
     over = QtCore.QEventLoop()
     dialog.finished.connect(over.quit)
-    leave_room_for_words(dialog)
     dialog.show()
     over.exec()
     files = dialog.selectedFiles() if dialog.result() else []

@@ -3,11 +3,11 @@
 import base64
 import json
 
+from files.print_dialog import PrintDialog
 from many_bytes import in_parts
 from pages.page import Setting, pages
 from pages.scripts import APART
-from qt import QtCore, QtGui, QtPdf, QtPrintSupport, QtWidgets
-from questions.labels import leave_room_for_words
+from qt import QtCore, QtGui, QtPdf, QtPrintSupport
 from wire import Later, Refusal, operation
 
 Orientation = QtGui.QPageLayout.Orientation
@@ -160,14 +160,12 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
         begin()
         return later
     # Goes when the page goes out of sight.
-    dialog = QtPrintSupport.QPrintDialog(device)
+    dialog = PrintDialog(device)
     entry.view.adopt(dialog)
-    leave_room_for_words(dialog)
     dialog.accepted.connect(begin)
     dialog.rejected.connect(lambda: later.answer("cancelled"))
     dialog.finished.connect(dialog.deleteLater)
-    # Its own takes only a slot, in one Qt binding.
-    QtWidgets.QDialog.open(dialog)
+    dialog.show()  # The person goes on in the workspace, and can lock it.
     return later
 
 

@@ -1,7 +1,7 @@
 """What the person is asked above a page, in the name of a site."""
 
 from keyboard.keys import tell_unused
-from qt import QtCore, QtGui, QtWidgets
+from qt import QtCore, QtWidgets
 from questions.labels import begin_at_start
 from questions.look import BUTTONS
 
@@ -65,7 +65,6 @@ class AbovePage(QtWidgets.QWidget):
         buttons.rejected.connect(self.refuse)
         unread = Unread(self)
         for button in buttons.buttons():
-            button.setIcon(QtGui.QIcon())
             if buttons.buttonRole(button) in AGREEING:
                 button.installEventFilter(unread)
         main = first if first in buttons.buttons() else buttons.button(Button.Ok)

@@ -2,10 +2,10 @@
 
 import os
 
-from files.dialog_folder import first_folder, remember
-from language import translation
+from files.dialog_folder import remember
+from files.file_dialog import FileDialog
 from qt import QtCore, QtWidgets
-from questions.labels import begin_at_start, leave_room_for_words
+from questions.labels import begin_at_start
 from questions.look import BUTTONS
 from windows.window import windows
 from wire import Later, operation
@@ -21,8 +21,6 @@ ICONS = {
     "warning": Message.Icon.Warning,
 }
 LEAST_WIDTH = 400
-# Qt's newer file dialogs ask for these with a mark for the keyboard, which its translations lack.
-UNMARKED = {Files.DialogLabel.LookIn: "Look in:", Files.DialogLabel.FileType: "Files of type:"}
 
 # By the names that Qt gives to the parts of a box.
 LOOK = """
@@ -59,7 +57,6 @@ def open_dialog(number, dialog, read_answer):
         dialog.deleteLater()
 
     dialog.finished.connect(finished)
-    leave_room_for_words(dialog)
     dialog.open()
     dialog.raise_()
     dialog.activateWindow()
@@ -138,12 +135,9 @@ def open_file(dialog, window, title, path, what, filters):
 
 def file_dialog(window, title, path, filters):
     folder = path if os.path.isdir(path) else os.path.dirname(path)
-    chooser = Files(parent_of(window), title, first_folder(folder))
+    chooser = FileDialog(parent_of(window), title, folder)
     if filters:
         chooser.setNameFilters([filter_text(entry) for entry in filters])
-    for label, text in UNMARKED.items():
-        if words := translation.translate("QFileDialog", text):
-            chooser.setLabelText(label, words)
     return chooser
 
 

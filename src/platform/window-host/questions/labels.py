@@ -2,7 +2,7 @@
 
 import html
 
-from qt import QtCore, QtGui, QtWidgets
+from qt import QtCore, QtWidgets
 
 # Lines that are read with ease.
 WIDTH = 340
@@ -26,9 +26,3 @@ def begin_at_start(box):
     start = side.AlignAbsolute | (side.AlignRight if is_right else side.AlignLeft)
     for label in box.findChildren(QtWidgets.QLabel):
         label.setAlignment(start | side.AlignTop)
-
-
-def leave_room_for_words(dialog):
-    """Beside a picture Qt cuts off what a button says in Hebrew or Arabic."""
-    for button in dialog.findChildren(QtWidgets.QPushButton):
-        button.setIcon(QtGui.QIcon())

@@ -1,0 +1,72 @@
+"""Qt's own dialog for files, so that it takes every name and can be read in the person's language."""
+
+import re
+
+from files.dialog_folder import first_folder
+from language import complete, spoken
+from qt import QtCore, QtGui, QtWidgets
+
+Dialog = QtWidgets.QFileDialog
+Resize = QtWidgets.QHeaderView.ResizeMode
+Select = QtCore.QItemSelectionModel.SelectionFlag
+SHORT = QtCore.QLocale.FormatType.ShortFormat
+THOUSANDS = QtCore.QLocale.DataSizeFormat.DataSizeSIFormat
+SIZE = QtCore.QSize(760, 480)
+# Its columns.
+BYTES, KIND, TIME = 1, 2, 3
+# In the field, in place of quotation marks.
+SIGNS = "״”"
+
+
+class FileDialog(Dialog):
+    def __init__(self, parent=None, title="", folder=""):
+        super().__init__(parent, title, first_folder(folder))
+        self.list = self.findChild(QtWidgets.QListView, "listView")
+        if self.list is None:
+            return  # The desktop has a dialog of its own.
+        complete(self, "QFileDialog")
+        self.resize(SIZE)
+        field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
+        field.setValidator(WholeNames(self))
+        field.textChanged.connect(self._select_typed)
+        table = self.findChild(QtWidgets.QTreeView, "treeView")
+        table.setItemDelegate(Details(self))
+        table.hideColumn(KIND)  # In the computer's language, and the name tells it.
+        header = table.header()
+        header.setStretchLastSection(False)
+        header.setSectionResizeMode(Resize.ResizeToContents)
+        header.setSectionResizeMode(0, Resize.Stretch)
+
+    def _select_typed(self, text):
+        """One that Qt doesn't find by what the field has in place of quotation marks."""
+        files, folder, chosen = self.list.model(), self.list.rootIndex(), self.list.selectionModel()
+        if chosen.hasSelection() or not set(SIGNS) & set(text):
+            return
+        for row in range(files.rowCount(folder)):
+            file = files.index(row, 0, folder)
+            if as_in_field(file.data()) == text:
+                chosen.select(file, Select.Select | Select.Rows)
+
+
+class WholeNames(QtGui.QValidator):
+    """Qt parts the names in the field by quotation marks, which many a Hebrew name has within."""
+
+    def validate(self, text, place):
+        return self.State.Acceptable, as_in_field(text), place
+
+
+def as_in_field(name):
+    """With the signs that are printed for them, and that every computer takes."""
+    return re.sub('(?<=[א-ת])"', "״", name).replace('"', "”")
+
+
+class Details(QtWidgets.QStyledItemDelegate):
+    """Qt writes sizes and times in the computer's language."""
+
+    def initStyleOption(self, option, index):
+        super().initStyleOption(option, index)
+        files, column, locale = index.model(), index.column(), spoken["locale"]
+        if column == TIME:
+            option.text = locale.toString(files.lastModified(index), SHORT)
+        elif column == BYTES and not files.isDir(index):
+            option.text = locale.formattedDataSize(files.size(index), 1, THOUSANDS)

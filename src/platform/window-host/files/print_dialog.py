@@ -1,0 +1,26 @@
+"""Qt's own dialog for printing, with our own one for a file."""
+
+from files.file_dialog import Dialog, FileDialog
+from language import complete
+from qt import QtPrintSupport, QtWidgets
+
+
+class PrintDialog(QtPrintSupport.QPrintDialog):
+    def __init__(self, device):
+        super().__init__(device)
+        complete(self, "QPrintSettingsOutput")
+        self.path = self.findChild(QtWidgets.QLineEdit, "filename")
+        if self.path is not None:
+            browse = self.findChild(QtWidgets.QToolButton, "fileBrowser")
+            browse.clicked.disconnect()
+            browse.clicked.connect(self._choose_file)
+
+    def _choose_file(self):
+        chooser = FileDialog(self, folder=self.path.text())
+        chooser.setAcceptMode(Dialog.AcceptMode.AcceptSave)
+        chooser.setDefaultSuffix("pdf")
+        chooser.setOption(Dialog.Option.DontConfirmOverwrite)  # It asks itself.
+        chooser.selectFile(self.path.text())
+        chooser.fileSelected.connect(self.path.setText)
+        chooser.finished.connect(chooser.deleteLater)
+        chooser.show()
