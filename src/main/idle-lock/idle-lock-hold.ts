@@ -27,6 +27,8 @@ import { type ReportEnd, standingReport } from './standing-report.ts';
 const COVER_REASONS: readonly CoverReason[] = ['idle', 'request', 'close', 'os-lock'];
 /** From the end of the saving to the lock. */
 const LOCK_AFTER_PASS_MS = 20_000;
+/** Before a question that asks the other pages anew, nobody waits for a film still on its way in. */
+const REST_BEFORE_QUESTION_MS = 1000;
 /** So soon after a pass, with nobody there since, the pages have nothing new to keep. */
 const PASS_SKIP_MS = 60_000;
 /** The lock that a close causes comes within this time. */
@@ -45,6 +47,12 @@ interface Pass {
   readonly over: Promise<void>;
   /** A lock came first: the pages answer nobody any more, and nobody waits for them. */
   overtake(): void;
+}
+
+interface PassOptions {
+  readonly thenLocks: boolean;
+  /** As long as a pass may take when absent. */
+  readonly restMs?: number;
 }
 
 export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
@@ -161,7 +169,7 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
   }
 
   /** Lets the pages save what they record; who asks while they do waits for the same end. */
-  function save({ thenLocks }: { readonly thenLocks: boolean }): Promise<void> {
+  function save({ thenLocks, restMs = Number.POSITIVE_INFINITY }: PassOptions): Promise<void> {
     if (pass !== null) return pass.over;
     const epoch = gate.pageGateEpoch();
     if (epoch === null) return Promise.resolve();
@@ -172,6 +180,7 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
       pages: safely(host.pageWindows, []).map(({ page }) => page),
       askToPreserve: host.askToPreserve,
       outcome: outcome.came,
+      restMs,
       clock,
       signal: overtaken.signal,
     });
@@ -328,7 +337,9 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
         isLocking = false;
       }
     },
-    passBeforeClosing: () => save({ thenLocks: false }),
+    passBeforeClosing: () =>
+      // Behind a cover no question follows.
+      save({ thenLocks: false, ...(cover === null && { restMs: REST_BEFORE_QUESTION_MS }) }),
 
     phaseZeroBegins() {
       const askWindows = !passIsFresh();

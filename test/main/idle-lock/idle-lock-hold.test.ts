@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { firstCount } from '../../../src/main/idle-lock/first-count.ts';
 import { refused } from '../../../src/shared/coded-error.ts';
 import { settled } from '../../support/manual-clock.ts';
 import { type HoldRig, holdRig, LIMIT, memoryMarker } from './hold-rig.ts';
@@ -268,7 +269,23 @@ describe('what became of a recording', () => {
     expect([rig.hold.takeRecordingNotice(), stands()]).toEqual([null, false]);
   });
 
-  it('waits for nothing else of its page once it is saved', async () => {
+  it.each<[string, (rig: HoldRig) => Promise<void>]>([
+    ['is stopped from its card', ({ hold }) => hold.stopAndLock()],
+    ['ends with the program, behind a cover', ({ hold }) => hold.passBeforeClosing()],
+  ])('holds until every other page has saved too when it %s', async (_, stop) => {
+    const other = firstCount();
+    const rig = await covered({ askToPreserve: () => other.came });
+    const ended = vi.fn();
+    void stop(rig).then(ended);
+    rig.saved(0);
+    await rig.clock.advance(40_000);
+    expect([ended.mock.calls.length, rig.locks()]).toEqual([0, 0]);
+    other.give(0);
+    await settled();
+    expect(ended).toHaveBeenCalled();
+  });
+
+  it('waits for nothing else of its page before a question once it is saved', async () => {
     const rig = await holdRig({ askToPreserve: () => new Promise(() => {}) });
     rig.report('dictation');
     const ended = vi.fn();
