@@ -6,6 +6,7 @@ import type {
   WindowBridge,
 } from '../shared/contracts/local-window-contract.ts';
 import { isRecord } from '../shared/strict-read.ts';
+import { followCardSize } from './card-size.ts';
 import { CardWindow } from './card-window.tsx';
 
 declare const kelvoraWindow: WindowBridge;
@@ -63,5 +64,6 @@ addEventListener('keydown', event => {
 addEventListener('mousedown', event => {
   if (!(event.target instanceof Element && event.target.closest('.card'))) event.preventDefault();
 });
+followCardSize();
 kelvoraWindow.onView(draw);
 void kelvoraWindow.view().then(draw);

@@ -10,7 +10,7 @@ export function TitleBar({ press }: { readonly press: (button: FrameButton) => v
   const { t } = useCard();
   const names = {
     minimize: t('menuMinimize'),
-    zoom: t('menuZoom'),
+    zoom: t('resizeWindow'),
     close: t('menuCloseWindow'),
   };
   return (

@@ -9,6 +9,11 @@ export interface KeyPress {
   readonly composing: boolean;
 }
 
+export function pressOf(event: KeyboardEvent): KeyPress {
+  const { key, code, ctrlKey: control, altKey: alt, shiftKey: shift, metaKey: meta } = event;
+  return { key, code, control, alt, shift, meta, composing: event.isComposing };
+}
+
 /** On a keyboard that types no Latin letters the key counts by its place. */
 export function isLetterKeyInput(
   { key, code, alt, composing }: Pick<KeyPress, 'key' | 'code' | 'alt' | 'composing'>,

@@ -179,6 +179,23 @@ test('an invitation code is sent without its spaces, and mended where it was ref
   await expect.poll(() => page.value(typed)).toContain('KEL-2027');
 });
 
+test('a card grows by the keys and the wheel alike, and has its own size again', async () => {
+  const page = await cardPage();
+  page.send(WINDOW_VIEW_CHANNEL, exampleViews('he').locked);
+  const height = async () => Number(await page.value(`document.querySelector('h1').offsetHeight`));
+  const press = (key: string) =>
+    page.run(`dispatchEvent(new KeyboardEvent('keydown', { key: '${key}', ctrlKey: true }))`);
+  await expect.poll(height).toBeGreaterThan(0);
+  const normal = await height();
+  await press('+');
+  const larger = await height();
+  expect(larger).toBeGreaterThan(normal);
+  await page.run(`dispatchEvent(new WheelEvent('wheel', { deltaY: -120, ctrlKey: true }))`);
+  expect(await height()).toBeGreaterThan(larger);
+  await press('0');
+  expect(await height()).toBe(normal);
+});
+
 test('the keyboard goes to the PIN as soon as a dialog of the workspace has closed', async () => {
   const page = await cardPage();
   const { locked } = exampleViews('en');

@@ -2,12 +2,12 @@ import type { RefObject } from 'preact';
 import { useEffect } from 'preact/hooks';
 import { type BrowserAct, browserActOf } from '../../../../src/shared/browser-keys.ts';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { pressOf } from '../../../../src/shared/key-press.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Desk } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
 import { isModalOpen } from '../desk/question.tsx';
 import { goToTitleBar } from '../desk/title-bar-keys.ts';
-import { pressOf } from '../typing/pressed.ts';
 import { share } from '../words.ts';
 import type { Tabs } from './tabs/tabs.ts';
 

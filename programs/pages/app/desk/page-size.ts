@@ -1,14 +1,7 @@
-import { type BrowserAct, browserActOf } from '../../../../src/shared/browser-keys.ts';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { pressOf } from '../typing/pressed.ts';
+import { nearest, onSizeKeys } from '../../../../src/shared/page-sizes.ts';
 import { share } from '../words.ts';
 import { tell } from './notices.tsx';
-import { nearest, nextSize } from './sizes.ts';
-
-/** By the same keys as a page from outside. */
-const STEPS: Readonly<Partial<Record<BrowserAct, 1 | -1 | 'normal'>>> = {
-  ...{ larger: 1, smaller: -1, 'normal-size': 'normal' },
-};
 
 export type PageSize = ReturnType<typeof pageSize>;
 
@@ -26,13 +19,6 @@ export function pageSize({ display }: PageBridge) {
     );
   }
 
-  addEventListener('keydown', event => {
-    const act = browserActOf(pressOf(event));
-    const step = act && STEPS[act];
-    if (!step) return;
-    event.preventDefault();
-    const next = step === 'normal' ? 1 : nextSize(now(), step);
-    if (next !== undefined) become(next);
-  });
+  onSizeKeys(now, become);
   return Object.freeze({ now, become });
 }

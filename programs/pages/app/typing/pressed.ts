@@ -1,9 +1,4 @@
-import { isLetterKeyInput, type KeyPress } from '../../../../src/shared/key-press.ts';
-
-export function pressOf(event: KeyboardEvent): KeyPress {
-  const { key, code, ctrlKey: control, altKey: alt, shiftKey: shift, metaKey: meta } = event;
-  return { key, code, control, alt, shift, meta, composing: event.isComposing };
-}
+import { isLetterKeyInput, pressOf } from '../../../../src/shared/key-press.ts';
 
 /** Whether the letter is pressed with Ctrl, or with the key that a Mac has in its place. */
 export function isCommand(event: KeyboardEvent, letter: string, { shift = false } = {}): boolean {

@@ -49,6 +49,7 @@ export const MENU_TEXTS = {
   menuWindow: p('חלון', 'Window', 'نافذة'),
   menuMinimize: p('מזעור', 'Minimize', 'تصغير'),
   menuZoom: p('הגדלה', 'Zoom', 'تكبير'),
+  resizeWindow: p('שינוי גודל החלון', 'Change the size of the window', 'تغيير حجم النافذة'),
   menuCloseWindow: p('סגירת החלון', 'Close window', 'إغلاق النافذة'),
   menuBringAllToFront: p('העברת הכול לחזית', 'Bring all to front', 'إحضار الكل إلى الأمام'),
 

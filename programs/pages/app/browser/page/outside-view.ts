@@ -5,8 +5,8 @@ import {
 import type { ManagedBrowserBounds } from '../../../../../src/shared/contracts/page-bridge/managed-browser.ts';
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { safely } from '../../../../../src/shared/guarded.ts';
+import { nextSize } from '../../../../../src/shared/page-sizes.ts';
 import { singleFlight } from '../../../../../src/shared/queues.ts';
-import { nextSize } from '../../desk/sizes.ts';
 import { shownValue } from '../../shown-value.ts';
 import type { KeptTab } from '../tabs/kept-tabs.ts';
 import {
