@@ -55,7 +55,7 @@ export function openRooms() {
     keep: keepNote,
     read: readNotes,
     unkept: unkeptNotes(sessionStorage),
-    deleted: deletedNotes(sessionStorage),
+    deleted: deletedNotes(sessionStorage, new BroadcastChannel('deleted-notes')),
     clock,
   });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });

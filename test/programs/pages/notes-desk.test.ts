@@ -21,12 +21,13 @@ const keep = vi.fn<(id: string, text: string | null, ...at: string[]) => Promise
 const read = vi.fn<(after: NotePlace | null) => Promise<NotesPage>>();
 let desk: ReturnType<typeof notesDesk>;
 let storage: ReturnType<typeof memoryStorage>;
+let others: Parameters<typeof deletedNotes>[1];
 const open = () =>
   notesDesk({
     keep: (id, text, at) => (at === undefined ? keep(id, text) : keep(id, text, at)),
     read,
     unkept: unkeptNotes(storage),
-    deleted: deletedNotes(storage),
+    deleted: deletedNotes(storage, others),
     clock,
   });
 beforeEach(async () => {
@@ -42,6 +43,7 @@ beforeEach(async () => {
     return { notes: held.slice(from, from + 2), more: from + 2 < held.length };
   });
   storage = memoryStorage();
+  others = { postMessage() {}, onmessage: null };
   desk = open();
   desk.connected();
   await clock.advance(0);
@@ -220,6 +222,28 @@ describe('the notes on the desk', () => {
     await clock.advance(500);
     // Its place is the same when the notes are read anew.
     expect(keep.mock.calls).toContainEqual(['b', 'two', changedAt]);
+  });
+
+  test('come back in another window too, also in one that opens later', async () => {
+    const windows: (typeof others)[] = [];
+    const openWindow = () => {
+      const own: typeof others = {
+        postMessage(data: unknown) {
+          const event = { data } as MessageEvent;
+          for (const other of windows)
+            if (other !== own) other.onmessage?.call(other as BroadcastChannel, event);
+        },
+        onmessage: null,
+      };
+      windows.push(own);
+      return deletedNotes(memoryStorage(), own);
+    };
+    const first = openWindow();
+    first.add(note('a', 'one'), null);
+    const second = openWindow();
+    second.add(note('b', 'two'), null);
+    expect([first.takeLast()?.note.id, second.takeLast()?.note.id]).toEqual(['b', 'a']);
+    expect(first.last()).toBeNull();
   });
 
   test('stand where they stood also after they were written on', async () => {

@@ -24,7 +24,7 @@ function page(...answers: readonly string[]) {
     keep,
     read: async () => ({ notes: [], more: false }),
     unkept: unkeptNotes(memoryStorage()),
-    deleted: deletedNotes(memoryStorage()),
+    deleted: deletedNotes(memoryStorage(), { postMessage() {}, onmessage: null }),
     clock,
   });
   const keepFile = async (file: KeptFile) => void (await keep(`name of ${file.id}`, file.name));

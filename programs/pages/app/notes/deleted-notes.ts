@@ -19,10 +19,14 @@ const areDeleted = listOf(
 /** A window remembers little, and what the workspace has not kept yet needs it more. */
 const MOST_LETTERS = 1_000_000;
 
-/** What was deleted in this window, which knows it until the workspace locks. */
-export function deletedNotes(storage: Pick<Storage, 'getItem' | 'setItem'>) {
+/** What was deleted in any of the person's windows, which know it until the workspace locks. */
+export function deletedNotes(
+  storage: Pick<Storage, 'getItem' | 'setItem'>,
+  others: Pick<BroadcastChannel, 'postMessage' | 'onmessage'>,
+) {
   const memory = windowMemory(storage, 'deleted-notes', areDeleted);
-  let deleted = memory.read() ?? [];
+  const remembered = memory.read();
+  let deleted = remembered ?? [];
 
   function become(next: typeof deleted) {
     deleted = next;
@@ -33,13 +37,22 @@ export function deletedNotes(storage: Pick<Storage, 'getItem' | 'setItem'>) {
     });
     memory.write(fitting.reverse());
   }
+  function change(next: typeof deleted) {
+    become(next);
+    others.postMessage(deleted);
+  }
+  others.onmessage = ({ data }) => {
+    if (data === 'tell') others.postMessage(deleted);
+    else if (areDeleted(data)) become(data);
+  };
+  if (remembered === null) others.postMessage('tell');
 
   return Object.freeze({
     last: () => deleted.at(-1) ?? null,
-    add: (note: Note, next: string | null) => become([...deleted, { note, next }]),
+    add: (note: Note, next: string | null) => change([...deleted, { note, next }]),
     takeLast() {
       const last = deleted.at(-1);
-      become(deleted.slice(0, -1));
+      change(deleted.slice(0, -1));
       return last;
     },
   });
