@@ -7,6 +7,8 @@ export interface AccountScreensView {
   readonly busy: boolean;
   /** What the person waits for goes on in the browser. */
   readonly inBrowser?: true;
+  /** The account is being read: what concerns this computer alone need not wait for it. */
+  readonly onlyReads?: true;
 
   /** Null, like what follows, while the account was not read. */
   readonly email: string | null;

@@ -10,7 +10,7 @@ import { Steps } from '../../parts/progress.tsx';
 import { AccountChangeCard, ChangePin } from './account-change.tsx';
 import { AccountComputers, RenameComputer } from './account-computers.tsx';
 import { AccountOverview } from './account-overview.tsx';
-import { type AccountProps, CloseOver, screenBehind } from './account-screen.tsx';
+import { type AccountProps, CloseOver, OfThisComputer, screenBehind } from './account-screen.tsx';
 
 /** The screens about the person's Vimra account, above the open workspace. */
 export function AccountCard({ view: { account, buildLabel } }: CardProps<'account'>) {
@@ -29,12 +29,14 @@ const SCREENS: Readonly<Record<AccountCardView['screen'], (props: AccountProps) 
   working: Working,
 };
 
-function Working() {
+function Working({ account }: AccountProps) {
   const { t } = useCard();
   return (
     <Card title={t('accountTitle')}>
       <Steps step={t('busy')} />
-      <CloseOver />
+      <CloseOver>
+        <OfThisComputer account={account} />
+      </CloseOver>
     </Card>
   );
 }

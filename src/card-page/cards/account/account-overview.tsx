@@ -5,7 +5,7 @@ import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
 import { AccessNotices } from '../../parts/notices.tsx';
 import { DOCUMENT_NAMES } from '../document-reader.tsx';
-import { type AccountProps, CloseOver } from './account-screen.tsx';
+import { type AccountProps, CloseOver, OfThisComputer } from './account-screen.tsx';
 import { WaitingDeletion } from './deletion.tsx';
 
 export function AccountOverview({ account, buildLabel }: AccountProps) {
@@ -14,17 +14,7 @@ export function AccountOverview({ account, buildLabel }: AccountProps) {
     <Card title={t('accountTitle')}>
       {account.signedIn ? <SignedIn account={account} /> : <SignedOut account={account} />}
       <CloseOver>
-        <Ask action="openAccountScreen" values={['pin']} look="link">
-          {t('pinChangeTitle')}
-        </Ask>
-        <Ask action="openAccountScreen" values={['recovery-key']} look="link">
-          {t('recoveryKeyRenewOffer')}
-        </Ask>
-        {account.removalOffered && (
-          <Ask action="openAccountScreen" values={['remove-workspace']} look="link">
-            {t('removeWorkspaceOffer')}
-          </Ask>
-        )}
+        <OfThisComputer account={account} />
       </CloseOver>
       {buildLabel && <p class="quiet">{buildLabel}</p>}
     </Card>

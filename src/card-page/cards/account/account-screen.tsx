@@ -14,6 +14,26 @@ export function screenBehind({ change }: AccountCardView): 'account' | 'computer
   return change?.name === undefined ? 'account' : 'computers';
 }
 
+/** What concerns this computer alone: nobody waits for the account service to do it. */
+export function OfThisComputer({ account: { removalOffered } }: AccountProps) {
+  const { t } = useCard();
+  return (
+    <>
+      <Ask action="openAccountScreen" values={['pin']} look="link">
+        {t('pinChangeTitle')}
+      </Ask>
+      <Ask action="openAccountScreen" values={['recovery-key']} look="link">
+        {t('recoveryKeyRenewOffer')}
+      </Ask>
+      {removalOffered && (
+        <Ask action="openAccountScreen" values={['remove-workspace']} look="link">
+          {t('removeWorkspaceOffer')}
+        </Ask>
+      )}
+    </>
+  );
+}
+
 /** The way out of every account screen, beside those that the screen has of its own. */
 export function CloseOver({ children }: { readonly children?: ComponentChildren }) {
   const { t } = useCard();

@@ -19,6 +19,8 @@ export interface Page {
   readonly pinHeldAt: number | null;
   /** The browser has a sign-in page open: the person may take minutes, or never come back. */
   readonly inBrowser: boolean;
+  /** Nothing but the account is waited for, which not all that stands here needs. */
+  readonly onlyReads?: true;
 }
 
 export const ACCOUNT_PAGE: Page = Object.freeze({
@@ -43,7 +45,7 @@ export function pageView(
   { keyMadeThisRun, ...offers }: Offers,
   formatDate: FormatDate,
 ): AccountScreensView {
-  const { screen, change, end, pinError, pinHeldAt, inBrowser } = page;
+  const { screen, change, end, pinError, pinHeldAt, inBrowser, onlyReads } = page;
   const { signedIn, details, notices, maxDevices, unread, signedInAfter, ways, lastWay } = reading;
   const deletion = details?.deletion ?? null;
   const ofSuspended = change?.kind === 'delete-suspended';
@@ -73,6 +75,7 @@ export function pageView(
     pinError,
     ...offers,
     ...(inBrowser && { inBrowser }),
+    ...(onlyReads && { onlyReads }),
     ...(ways.length > 1 && { signInWays: ways, lastSignInWay: lastWay }),
     ...(screen === 'change' && pinHeldAt !== null && !ofSuspended && { freshStep: true }),
     ...(ofSuspended && { proofStep: pinHeldAt === null ? 'pin' : 'key', keyMadeThisRun }),

@@ -42,11 +42,12 @@ export function screenFlow({
 }: Pick<AccountScreensPorts, 'client' | 'beforeRead' | 'onChange'>): ScreenFlow {
   let opening: object | null = null;
   let page = ACCOUNT_PAGE;
-  let reading = NOTHING_READ;
-  let busy = false;
+  let reading = NOT_READ;
+  /** What the person waits for; once it is another, or none, the earlier one changes nothing. */
+  let awaited: object | null = null;
   let watched: readonly (() => void)[] = [];
 
-  const isFree = () => opening !== null && !busy;
+  const isFree = () => opening !== null && awaited === null;
 
   function show(next: Page): true {
     page = next;
@@ -64,25 +65,24 @@ export function screenFlow({
 
   function go(screen: AccountScreen): true {
     const { signedIn, details } = reading;
-    if (screen === 'pin' || screen === 'recovery-key') return choose({ kind: screen });
+    if (isOfComputer(screen)) return choose({ kind: screen });
     if (screen === 'delete' && details?.deletion === null) return choose({ kind: 'delete' });
     const shown = signedIn && (screen === 'computers' || screen === 'rename') ? screen : 'account';
     return show({ ...ACCOUNT_PAGE, screen: shown });
   }
 
   async function whileBusy<T>(shown: Page, work: () => Promise<T>): Promise<T | null> {
-    const mine = opening;
-    busy = true;
+    const mine = {};
+    awaited = mine;
     show(shown);
     const result = await work();
-    // What an earlier opening waited for changes nothing.
-    if (opening !== mine) return null;
-    busy = false;
+    if (awaited !== mine) return null;
+    awaited = null;
     return result;
   }
 
-  async function read(change: Change | null): Promise<AccountReading | null> {
-    const newest = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', change }, () =>
+  async function read(shown: Partial<Page>): Promise<AccountReading | null> {
+    const newest = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', ...shown }, () =>
       readAccount(client(), beforeRead).catch(() => unreadAccount('unexpected-failure')),
     );
     reading = newest ?? reading;
@@ -90,7 +90,7 @@ export function screenFlow({
   }
 
   async function load(screen: AccountScreen): Promise<true> {
-    const newest = await read(null);
+    const newest = await read({ onlyReads: true });
     if (newest === null) return true;
     return newest.refusal === null ? go(screen) : finish(says(newest.refusal));
   }
@@ -98,10 +98,11 @@ export function screenFlow({
   function watch(account: ScreensClient) {
     return [
       account.onChange(() => {
-        if (isFree() && hasSignIn(account) !== reading.signedIn) void load('account');
+        const wasRead = isFree() && reading !== NOT_READ;
+        if (wasRead && hasSignIn(account) !== reading.signedIn) void load('account');
       }),
       account.onSignInBrowserOpened(() => {
-        if (busy) show({ ...page, inBrowser: true });
+        if (awaited !== null) show({ ...page, inBrowser: true });
       }),
     ];
   }
@@ -114,7 +115,7 @@ export function screenFlow({
       return reading;
     },
     get busy() {
-      return busy;
+      return awaited !== null;
     },
     get opening() {
       return opening;
@@ -122,25 +123,25 @@ export function screenFlow({
     isFree,
 
     open(screen) {
-      if (busy) return;
-      if (opening !== null) {
-        go(screen);
-        return;
+      if (awaited !== null && !(page.onlyReads && isOfComputer(screen))) return;
+      awaited = null;
+      if (opening === null) {
+        opening = {};
+        const account = client();
+        if (account !== null) watched = watch(account);
       }
-      opening = {};
-      const account = client();
-      if (account !== null) watched = watch(account);
-      void load(screen);
+      if (isOfComputer(screen) || reading !== NOT_READ) go(screen);
+      else void load(screen);
     },
     close() {
       for (const unwatch of watched) unwatch();
       watched = [];
       // No browser opens, or stays open, for whoever comes next.
-      if (busy) client()?.cancelSignIn();
+      if (awaited !== null) client()?.cancelSignIn();
       opening = null;
       page = ACCOUNT_PAGE;
-      reading = NOTHING_READ;
-      busy = false;
+      reading = NOT_READ;
+      awaited = null;
     },
     show,
     choose,
@@ -151,7 +152,7 @@ export function screenFlow({
       const end = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', change }, () =>
         step().catch(() => says(codeSentence('unexpected-failure'))),
       );
-      const newest = end && (await read(change));
+      const newest = end && (await read({ change }));
       if (!end || !newest) return true;
       // The account screen says by itself that this computer has left the account.
       const hasLeft = wasSignedIn && !newest.signedIn;
@@ -160,4 +161,12 @@ export function screenFlow({
     },
     whileBusy,
   });
+}
+
+/** Told apart from a reading that found nobody signed in. */
+const NOT_READ: AccountReading = { ...NOTHING_READ };
+
+/** It needs nothing of the account, whose service may be silent. */
+function isOfComputer(screen: AccountScreen): screen is 'pin' | 'recovery-key' {
+  return screen === 'pin' || screen === 'recovery-key';
 }

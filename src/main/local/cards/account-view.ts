@@ -41,7 +41,9 @@ function waitsForOthers({ inBrowser, screen }: AccountScreensView): boolean {
 }
 
 function accountActions(account: AccountScreensView): readonly WindowAction[] {
-  if (waitsForOthers(account)) return ['closeOver'];
+  if (waitsForOthers(account)) {
+    return account.onlyReads ? ['openAccountScreen', 'closeOver'] : ['closeOver'];
+  }
   if (account.busy) return [];
   const kind = account.screen === 'change' && account.change?.kind;
   // Whoever is not signed in changes these too.

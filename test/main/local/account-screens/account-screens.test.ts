@@ -151,6 +151,29 @@ describe('a change', () => {
     expect(asked).toEqual(['new PIN 902174', 'new PIN 902174']);
   });
 
+  it('of the PIN waits for no silent account service', async () => {
+    const { client, screens, view } = rig();
+    const { readAccount } = client;
+    const answers: (() => void)[] = [];
+    client.readAccount = async () => {
+      await new Promise<void>(resolve => answers.push(resolve));
+      return readAccount();
+    };
+    screens.open('account');
+    await settled();
+    screens.open('computers');
+    expect(view()).toMatchObject({ screen: 'working', onlyReads: true });
+    screens.open('pin');
+    expect(view()).toMatchObject({ change: { kind: 'pin' }, busy: false });
+    for (const answer of answers) answer();
+    await settled();
+    expect(view().change).toEqual({ kind: 'pin' });
+    client.readAccount = readAccount;
+    screens.open('account');
+    await settled();
+    expect(view()).toMatchObject({ screen: 'account', email: 'dana@example.org' });
+  });
+
   it('of the recovery key takes the PIN, also from who is not signed in', async () => {
     const { account, screens, opened, asked, view } = rig();
     account.signedIn = false;
