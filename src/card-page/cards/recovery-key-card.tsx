@@ -15,7 +15,7 @@ export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
       {replacesEarlier && <p class="warning">{t('recoveryKeyReplaces')}</p>}
       {screenShareWarning && <p class="warning">{t('macScreenShare')}</p>}
       {recoveryKey ? (
-        <p class="recovery-key" dir="ltr">
+        <p id="recovery-key" class="recovery-key" dir="ltr">
           {recoveryKey.split(/(?<=-)/).map((group, place) => (
             <span key={place}>{group}</span>
           ))}
@@ -25,7 +25,12 @@ export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
       )}
       {problem.text && <Problem>{problem.text}</Problem>}
       <div class="buttons">
-        <Ask action="acknowledgeRecoveryKey" look="primary" disabled={!keyConfirmable}>
+        <Ask
+          action="acknowledgeRecoveryKey"
+          look="primary"
+          disabled={!keyConfirmable}
+          about="recovery-key"
+        >
           {t('recoveryKeyWritten')}
         </Ask>
         <Ask action="closeOver">{t('recoveryKeyKeep')}</Ask>

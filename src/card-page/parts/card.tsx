@@ -25,7 +25,10 @@ export function Card({ title, wide = false, first = 'h1', children }: CardProps)
     const isFree = [document.body, start].includes(document.activeElement as HTMLElement);
     if (!isNew.current && !isFree) return;
     isNew.current = false;
-    (find('.typed:not(:disabled)') ?? start)?.focus();
+    const target = find('.typed:not(:disabled)') ?? start;
+    if (!target) return;
+    tellWith(target);
+    target.focus();
   });
   return (
     <section
@@ -42,10 +45,26 @@ export function Card({ title, wide = false, first = 'h1', children }: CardProps)
   );
 }
 
+const WORDS = ':scope > :is(h1, p, .warning):not(.recovery-key)';
+let ids = 0;
+
+/** Whoever hears the card is told with its first stop what all others see around that. */
+function tellWith(stop: HTMLElement) {
+  const words = [...(stop.closest('.card')?.querySelectorAll(WORDS) ?? [])];
+  const named = words.filter(one => one !== stop);
+  for (const one of named) one.id ||= `words-${++ids}`;
+  stop.setAttribute('aria-describedby', named.map(({ id }) => id).join(' '));
+}
+
+interface ProblemProps {
+  readonly id?: string;
+  readonly children: ComponentChildren;
+}
+
 /** What went wrong; read out when it appears, but not again at every second of a wait. */
-export function Problem({ children }: { readonly children: ComponentChildren }) {
+export function Problem({ id, children }: ProblemProps) {
   return (
-    <p class="problem" role="alert">
+    <p id={id} class="problem" role="alert">
       <span aria-live="off">{children}</span>
     </p>
   );

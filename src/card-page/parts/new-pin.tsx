@@ -1,5 +1,5 @@
 import type { TargetedKeyboardEvent } from 'preact';
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useId, useState } from 'preact/hooks';
 import type { CodedProblem } from '../../shared/contracts/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
@@ -26,6 +26,7 @@ export function NewPin({ action, refusal }: NewPinProps) {
   const [mismatches, setMismatches] = useState(0);
   const standing = useProblem(refusal);
   const sight = useSight(typed);
+  const problemId = useId();
   const changes = action === 'changePin';
   const { now, pin, again } = typed;
   const isWhole = pin !== '' && again !== '' && (now !== '' || !changes);
@@ -58,6 +59,7 @@ export function NewPin({ action, refusal }: NewPinProps) {
     kind: 'pin' as const,
     value: typed[name],
     sight,
+    problemId,
     hasNext: name !== 'again',
     onValue: (value: string) => setTyped({ ...typed, [name]: value }),
   });
@@ -72,7 +74,11 @@ export function NewPin({ action, refusal }: NewPinProps) {
         problem={isNotProved ? null : code}
       />
       <Field {...field('again')} label={t('pinRepeatLabel')} />
-      {text && <Problem key={code}>{text}</Problem>}
+      {text && (
+        <Problem key={code} id={problemId}>
+          {text}
+        </Problem>
+      )}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
       <button type="submit" class="primary" disabled={!maySend}>
         {view.busy ? t('busy') : t(changes ? 'pinChangeButton' : 'pinSetupButton')}

@@ -16,6 +16,8 @@ interface FieldProps {
   readonly onValue: (value: string) => void;
   /** Names what is wrong; draws the person back to the field whenever it changes. */
   readonly problem?: string | null | undefined;
+  /** The id of the words that say it. */
+  readonly problemId?: string;
   /** A PIN's. */
   readonly sight?: Sight;
   /** Another field follows. */
@@ -24,7 +26,7 @@ interface FieldProps {
 }
 
 export function Field(props: FieldProps) {
-  const { label, kind, value, onValue, problem = null, sight, hasNext = false } = props;
+  const { label, kind, value, onValue, problem = null, problemId, sight, hasNext = false } = props;
   // A name has the direction of its own letters, and stands as the page does before there are any.
   const nameDirection = value === '' ? undefined : 'auto';
   const { view } = useCard();
@@ -32,7 +34,10 @@ export function Field(props: FieldProps) {
   const id = useId();
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (problem !== null && !view.busy) input.current?.focus();
+    if (problem === null || view.busy) return;
+    // A screen reader says it with the field, once that has the keyboard anew.
+    input.current?.blur();
+    input.current?.focus();
   }, [problem, view.busy]);
   const caret = input.current?.selectionStart ?? null;
   useEffect(() => {
@@ -57,6 +62,7 @@ export function Field(props: FieldProps) {
           readOnly={readOnly}
           disabled={view.pageDialogOpen === true}
           aria-invalid={problem !== null}
+          aria-describedby={problem === null ? undefined : problemId}
           onInput={({ currentTarget }) => onValue(currentTarget.value)}
         />
         {sight && <Eye sight={sight} isPassedBy={hasNext} />}
@@ -98,6 +104,7 @@ export function TypedForm(props: TypedFormProps) {
   const [sent, setSent] = useState('');
   const [isNext, setNext] = useState(false);
   const sight = useSight(value);
+  const problemId = useId();
   const isPin = kind === 'pin';
   const text = READ[kind](value);
   const isTooLong = kind === 'name' && text.length > MOST_DEVICE_NAME;
@@ -137,10 +144,11 @@ export function TypedForm(props: TypedFormProps) {
           setNext(false);
         }}
         problem={standing?.code}
+        problemId={problemId}
         readOnly={!isTaken}
         {...(isPin && { sight })}
       />
-      {standing?.text && <Problem>{standing.text}</Problem>}
+      {standing?.text && <Problem id={problemId}>{standing.text}</Problem>}
       {isTooLong && <Problem>{t('nameTooLong', { n: MOST_DEVICE_NAME })}</Problem>}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
       {children}
