@@ -9,6 +9,12 @@ import { playedViews } from '../../support/played-views.ts';
 vi.stubGlobal('sessionStorage', memoryStorage());
 const { rememberDesk } = await import('../../../programs/pages/app/desk/remembered-desk.ts');
 
+/** What stands in windows of its own. */
+interface Elsewhere {
+  windows: readonly DeskWindow[];
+  front?: DeskWindow;
+}
+
 /** A workspace that outlives the page, which begins anew as after a lock. */
 function remembering() {
   const clock = manualClock();
@@ -25,12 +31,16 @@ function remembering() {
       held.set(id, content);
     },
   };
-  function begin(out: { readonly windows: readonly DeskWindow[] } = { windows: [] }) {
+  function begin(out: Elsewhere = { windows: [] }) {
     const size = () => ({ width: 1000, height: 700 });
     const desk = openDesk({ storage: memoryStorage(), size });
     const ports = { browser: playedViews().browser, zoom: () => 1, openOutside: async () => true };
     const tabs = openTabs({ ...ports, desk });
-    const elsewhere = { windows: () => out.windows, onChange: () => () => {} };
+    const elsewhere = {
+      windows: () => out.windows,
+      front: () => out.front ?? null,
+      onChange: () => () => {},
+    };
     const places = new Map<string, Written | undefined>();
     const written = {
       in: (room: string) => places.get(room),
@@ -61,7 +71,7 @@ function remembering() {
 
 it('after a lock all stands on the desk, with its tabs, below what was opened since', async () => {
   const { begin } = remembering();
-  const out: { windows: readonly DeskWindow[] } = { windows: [] };
+  const out: Elsewhere = { windows: [] };
   const before = begin(out);
   before.tabs.open({ address: 'https://a/' });
   before.tabs.open({ address: 'https://b/' });
@@ -86,6 +96,25 @@ it('after a lock all stands on the desk, with its tabs, below what was opened si
   expect(after.addresses()).toEqual(['https://a/', 'https://b/', 'https://moved/']);
   expect(after.places.get('notes')).toEqual({ text: 'shopping', at: 12 });
   expect(after.tabs.chosen()?.view.page().address).toBe('https://b/');
+});
+
+it('a room in whose own window the person worked comes back in front, on the page that it showed', async () => {
+  const { begin } = remembering();
+  const out: Elsewhere = { windows: [] };
+  const before = begin(out);
+  for (const page of ['a', 'b', 'moved']) before.tabs.open({ address: `https://${page}/` });
+  const browser = before.desk.front();
+  const moved = await before.tabs.sendAway();
+  if (!browser || !moved) throw new Error('No page went.');
+  out.front = { ...browser, tabs: { open: [moved], chosen: moved.id } };
+  out.windows = [out.front];
+  before.desk.open('files');
+  await settled();
+  await before.keepDesk();
+
+  const after = begin();
+  await expect.poll(after.rooms).toEqual(['browser', 'files', 'notes']);
+  expect(after.tabs.chosen()?.view.page().address).toBe('https://moved/');
 });
 
 it('what the person has in front is there again after a power cut a moment later', async () => {

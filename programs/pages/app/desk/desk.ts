@@ -186,6 +186,19 @@ export function withBelow(
   return windows.map(window => (window === standing ? joined : window));
 }
 
+/** The room comes up, with the page from outside that was seen there. */
+export function withInFront(
+  windows: readonly DeskWindow[],
+  { room, tabs }: DeskWindow,
+): readonly DeskWindow[] {
+  const level = (uppermost(windows)?.level ?? 0) + 1;
+  return windows.map(window => {
+    if (window.room !== room) return window;
+    const seen = window.tabs && tabs && { ...window.tabs, chosen: tabs.chosen };
+    return { ...window, level, tabs: seen };
+  });
+}
+
 function uppermost(windows: readonly DeskWindow[]): DeskWindow | null {
   return windows.reduce<DeskWindow | null>(
     (top, window) => (top && top.level > window.level ? top : window),

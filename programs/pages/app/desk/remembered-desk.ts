@@ -4,13 +4,13 @@ import { parseJson } from '../../../../src/shared/strict-read.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import { DESK_FILE } from '../../../shared/desk.ts';
 import type { WorkspaceFiles } from '../workspace.ts';
-import { type Desk, withBelow } from './desk.ts';
+import { type Desk, withBelow, withInFront } from './desk.ts';
 import { type lastWritten, withWritten } from './written.ts';
 
 export interface RememberedDeskPorts {
   readonly desk: Pick<Desk, 'isNew' | 'windows' | 'bringBack' | 'onChange'>;
   /** What has left the desk for windows of its own, which a lock ends too. */
-  readonly elsewhere?: Pick<Desk, 'windows' | 'onChange'> | undefined;
+  readonly elsewhere?: Pick<Desk, 'windows' | 'front' | 'onChange'> | undefined;
   readonly written: Pick<typeof lastWritten, 'in' | 'bringBack' | 'onChange'>;
   readonly files: Pick<WorkspaceFiles, 'read' | 'write'>;
   readonly clock: Clock;
@@ -33,7 +33,9 @@ export function rememberDesk({ desk, elsewhere, written, files, clock }: Remembe
   const keepDesk = () =>
     writing.run(async () => {
       const here = desk.windows().map(window => withWritten(window, written));
-      const now = JSON.stringify((elsewhere?.windows() ?? []).reduce(withBelow, here));
+      const all = (elsewhere?.windows() ?? []).reduce(withBelow, here);
+      const front = elsewhere?.front();
+      const now = JSON.stringify(front ? withInFront(all, front) : all);
       if (remembered === null || now === remembered) return;
       if (await succeeds(files.write(DESK_FILE, new Blob([now])))) remembered = now;
     });

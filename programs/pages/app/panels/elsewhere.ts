@@ -33,6 +33,8 @@ interface Out {
 export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
   const changed = listenerList();
   const out = new Map<string, Out>();
+  /** In which of them the person works; null: here. */
+  let used: string | null = null;
   /** For a moment two, when one takes the place of another. */
   let presentations = 0;
 
@@ -101,9 +103,16 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
   followPins(program);
   program.onPresentationClosed(() => countPresentations(-1));
 
-  function hearStanding(id: string, window: DeskWindow) {
+  function use(id: string | null) {
+    if (used === id) return;
+    used = id;
+    changed.tell();
+  }
+
+  function hearStanding(id: string, window: DeskWindow, isUsed: boolean) {
     const place = out.get(id);
     if (!place) return;
+    if (isUsed) use(id);
     // There it fills its own window, whatever it filled here.
     const { frame, fill } = place.stood ?? window;
     out.set(id, { ...place, stood: { ...place.stood, ...window, frame, fill } });
@@ -126,11 +135,14 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
       for (const id of panels) out.set(id, { kind: 'panel', stood: null });
       for (const id of small) out.set(id, { kind: 'small', stood: null });
       followStanding(hearStanding);
+      addEventListener('focus', () => use(null));
       for (const { id, room } of desk.windows()) if (out.has(room)) desk.close(id);
     },
     holds: (room: Room) => out.has(room),
     /** As they would stand on the desk. */
     windows: () => [...out.values()].flatMap(({ stood }) => stood ?? []),
+    /** The one among them that the person has in front. */
+    front: () => (used === null ? null : (out.get(used)?.stood ?? null)),
     bringForward(room: Room): boolean {
       const place = out.get(room);
       if (place?.kind === 'panel') program.focusDetachedWindow(room);
