@@ -61,6 +61,14 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   return (
     <div class="notes-room">
       <header ref={place}>
+        {offersUndo && (
+          <div class="undo" role="status">
+            {texts.deleted}
+            <button type="button" onClick={undo}>
+              {texts.undo}
+            </button>
+          </div>
+        )}
         <Since session={session} connected={state !== 'connecting'} />
         <Lamp state={state} />
         <button type="button" class="primary" onClick={add}>
@@ -69,14 +77,6 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
       </header>
       {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
       <NotesBoard {...{ desk, inHand, found, actsFor }} onInHand={takeInHand} />
-      {offersUndo && (
-        <div class="undo" role="status">
-          {texts.deleted}
-          <button type="button" onClick={undo}>
-            {texts.undo}
-          </button>
-        </div>
-      )}
     </div>
   );
 }
