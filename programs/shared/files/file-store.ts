@@ -166,7 +166,7 @@ export function fileStore(
       }
       return ids;
     },
-    expect: (id: string) => writeFile(markOf(id, UNLISTED), ''),
+    expect: (id: string) => writeFile(markOf(id, UNLISTED), '', { mode: 0o600 }),
     async removeUnlisted(isListed: (id: string) => boolean) {
       for (const id of await marked(UNLISTED)) {
         if (!isListed(id)) await remove(id);
