@@ -20,3 +20,6 @@ export const areKeptFiles = listOf(isKeptFile);
 
 /** Asked with a content that gets its name once it is there: without one, it goes with the next start. */
 export const TO_BE_LISTED = 'listed';
+
+/** The status of what the disk has no room for. */
+export const NO_ROOM = 507;

@@ -1,13 +1,15 @@
 import { type KeptFile, keptFiles } from '../../programs/pages/app/files/kept-files.ts';
+import { RefusedError } from '../../programs/pages/app/workspace.ts';
 import { manualClock } from './manual-clock.ts';
 import { playedTasks } from './played-tasks.ts';
 
 /** The person's files on a page, over a workspace that refuses every change while it is away. */
 export function playedFiles() {
   const held = new Map<string, Blob>();
-  const state = { isAway: false };
+  const state = { isAway: false, isFull: false };
   const change = (run: () => unknown) => {
     if (state.isAway) throw new Error('away');
+    if (state.isFull) throw new RefusedError(507);
     run();
   };
   let all: readonly KeptFile[] = [];

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
+import { isDiskFull } from '../../../src/shared/atomic-file.ts';
 import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
 import { COPY_TICKET_PATH } from '../../../src/shared/contracts/copy-to-this-computer.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
@@ -16,7 +17,7 @@ import { cookieIn } from '../../shared/cookies.ts';
 import { areCopiedFiles } from '../../shared/copy-tickets.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
-import { isKeptFile, TO_BE_LISTED } from '../../shared/kept-files.ts';
+import { isKeptFile, NO_ROOM, TO_BE_LISTED } from '../../shared/kept-files.ts';
 import { isNotePlace, isWanted, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { OUTSIDE_ACTS } from '../../shared/outside-documents.ts';
 import { RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
@@ -136,7 +137,8 @@ function routesOf({
     },
     async 'PUT files/id'(request, response, id, query) {
       if (query === TO_BE_LISTED) await keptFiles.expect(id);
-      const length = await files.write(id, request);
+      // A page that still sends when the disk is full hears of it at the end.
+      const length = await files.write(id, request.iterator({ destroyOnReturn: false }));
       await guardedAsync(console.error, 'files: a size', () => keptFiles.resized(id, length));
       replyJson(response, { length });
     },
@@ -235,5 +237,10 @@ function refuse(response: ServerResponse, error: unknown) {
   }
   // A half-sent answer must end as a broken one, never as a complete one.
   if (response.headersSent) response.destroy();
-  else replyEmpty(response, error instanceof RequestError ? error.status : 500);
+  else replyEmpty(response, statusOf(error));
+}
+
+function statusOf(error: unknown): number {
+  if (error instanceof RequestError) return error.status;
+  return isDiskFull(error) ? NO_ROOM : 500;
 }

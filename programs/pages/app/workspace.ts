@@ -226,8 +226,17 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
   });
 }
 
+export class RefusedError extends Error {
+  readonly status: number;
+
+  constructor(status: number) {
+    super(`The workspace refused: ${status}`);
+    this.status = status;
+  }
+}
+
 function done(response: Response): Response {
-  if (!response.ok) throw new Error(`The workspace refused: ${response.status}`);
+  if (!response.ok) throw new RefusedError(response.status);
   return response;
 }
 

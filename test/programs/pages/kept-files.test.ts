@@ -15,6 +15,18 @@ it('a file is tried again until the workspace has it', async () => {
   expect([kept.state(), kept.all()?.length]).toEqual(['kept', 1]);
 });
 
+it('what finds no room on the disk is said to wait for it, and comes once there is some', async () => {
+  const { kept, state, clock } = playedFiles();
+  state.isFull = true;
+  const adding = kept.add('one', new Blob(['1']));
+  await clock.advance(0);
+  expect(kept.state()).toBe('noRoom');
+  state.isFull = false;
+  await clock.advance(60_000);
+  await adding;
+  expect([kept.state(), kept.all()?.length]).toEqual(['kept', 1]);
+});
+
 it('a file that can no longer be read is given up, and nothing waits for it', async () => {
   const { kept, state } = playedFiles();
   state.isAway = true;

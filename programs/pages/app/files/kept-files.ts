@@ -2,11 +2,11 @@ import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
-import type { KeptFile } from '../../../shared/kept-files.ts';
+import { type KeptFile, NO_ROOM } from '../../../shared/kept-files.ts';
 import type { OutsideDocument } from '../../../shared/outside-documents.ts';
 import type { BegunTask, Tasks } from '../tasks/tasks.ts';
 import type { Passing } from '../upload.ts';
-import type { ListedFiles, WorkspaceFiles } from '../workspace.ts';
+import { type ListedFiles, RefusedError, type WorkspaceFiles } from '../workspace.ts';
 
 export type { KeptFile };
 export type KeptFiles = ReturnType<typeof keptFiles>;
@@ -19,6 +19,8 @@ interface KeptFilesPorts {
 }
 
 const RETRY_MS = 2_000;
+/** Nobody makes room in a moment, and a whole film is on its way again each time. */
+const ROOM_RETRY_MS = 15_000;
 
 /** The person's own files, as the workspace last told of them; the newest first. */
 export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
@@ -28,7 +30,8 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   const coming = new Map<string, string>();
   let all: readonly KeptFile[] | null = null;
   let outside: ReadonlyMap<string, OutsideDocument['state']> = new Map();
-  let failing = false;
+  /** Why something is not kept yet. */
+  let trouble: 'notKept' | 'noRoom' | null = null;
 
   listed.follow(told => {
     all = told;
@@ -41,21 +44,30 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
     changed.tell();
   });
 
-  async function write(file: KeptFile, content: Blob, passing?: Passing) {
-    await files.bring(file.id, content, passing);
-    passing?.signal?.throwIfAborted();
-    await listed.add(file);
+  /** Null: the workspace has it. */
+  async function write(file: KeptFile, content: Blob, passing?: Passing): Promise<typeof trouble> {
+    try {
+      await files.bring(file.id, content, passing);
+      passing?.signal?.throwIfAborted();
+      await listed.add(file);
+      return null;
+    } catch (error) {
+      const isFull = error instanceof RefusedError && error.status === NO_ROOM;
+      return isFull ? 'noRoom' : 'notKept';
+    }
   }
 
   /** Tries until the workspace has it, unless its content is gone: nobody else holds that. */
   async function keep(file: KeptFile, content: Blob, passing?: Passing) {
     const signal = passing?.signal;
-    while (!(await succeeds(write(file, content, passing)))) {
+    const attempt = () => write(file, content, passing);
+    for (let why = await attempt(); why; why = await attempt()) {
       if (!signal?.aborted) {
         await readFirst(content);
-        failing = true;
+        trouble = why;
+        passing?.sent?.(0);
         changed.tell();
-        await wait(clock, RETRY_MS, signal);
+        await wait(clock, why === 'noRoom' ? ROOM_RETRY_MS : RETRY_MS, signal);
       }
       if (signal?.aborted) {
         // All of it may have been there already.
@@ -71,7 +83,7 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
     try {
       await work;
     } finally {
-      failing = false;
+      trouble = null;
       waiting.delete(work);
       changed.tell();
     }
@@ -104,7 +116,7 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
     all: () => all,
     isTaken: (name: string) =>
       [...coming.values()].includes(name) || all?.some(file => file.name === name) === true,
-    state: () => (waiting.size === 0 ? 'kept' : failing ? 'notKept' : 'keeping'),
+    state: () => (waiting.size === 0 ? 'kept' : (trouble ?? 'keeping')),
     onChange: changed.add,
     begin,
     bring,

@@ -88,6 +88,11 @@ export const FILES_TEXTS = {
     'The copy could not be opened.',
     'تعذّر فتح النسخة.',
   ),
+  noRoom: p(
+    'הדיסק מלא. נמשיך לשמור כשיתפנה מקום.',
+    'The disk is full. Saving goes on once there is room.',
+    'القرص ممتلئ. سيستمر الحفظ عند توفر مساحة.',
+  ),
   diskFull: p('הדיסק מלא.', 'The disk is full.', 'القرص ممتلئ.'),
   fileInUse: p(
     'תוכנה אחרת משתמשת בקובץ הזה.',
