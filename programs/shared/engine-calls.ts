@@ -1,9 +1,11 @@
+import { Agent, type IncomingMessage, request } from 'node:http';
+import { buffer } from 'node:stream/consumers';
 import {
   LOCAL_HOP_HEADER,
   LOOPBACK_ADDRESS,
   secretHeaderValue,
 } from '../../src/shared/contracts/local-constants.ts';
-import { type Fields, isRecord, nullable } from '../../src/shared/strict-read.ts';
+import { type Fields, isRecord, nullable, parseJson } from '../../src/shared/strict-read.ts';
 import {
   isNotesPage,
   MAX_NOTE_LENGTH,
@@ -16,6 +18,9 @@ import type { CalledPeer } from './start-message.ts';
 
 /** Of a whole note, each letter of which may take six bytes in JSON. */
 export const MAX_CALL_BYTES = 6 * MAX_NOTE_LENGTH + 1024;
+
+/** Less than the engine keeps a free connection, so that no call meets one that ends right then. */
+const SILENT_MS = 30_000;
 
 /** What the backend asks of the engine; each is one POST of a JSON record to "/" and its name. */
 export interface Engine {
@@ -36,16 +41,18 @@ export function engineOf(peer: CalledPeer): Engine {
     [LOCAL_HOP_HEADER]: secretHeaderValue(peer.hopSecret),
     'content-type': 'application/json',
   };
+  const agent = new Agent({ keepAlive: true, timeout: SILENT_MS });
+  const place = { host: LOOPBACK_ADDRESS, port: peer.port, method: 'POST', headers, agent };
   const ask = async (call: keyof Engine, given: Fields = {}): Promise<Fields> => {
-    const response = await fetch(`http://${LOOPBACK_ADDRESS}:${peer.port}/${call}`, {
-      method: 'POST',
-      headers,
-      body: JSON.stringify(given),
-      signal: AbortSignal.timeout(30_000),
+    const response = await new Promise<IncomingMessage>((resolve, reject) => {
+      const asked = request({ ...place, path: `/${call}` });
+      asked.on('timeout', () => asked.destroy(new ProgramError('LOCAL_ENGINE_SILENT')));
+      // Heard for as long as the answer lasts: a fault within it must not end the program.
+      asked.on('error', reject).on('response', resolve).end(JSON.stringify(given));
     });
-    const answer: unknown = await response.json();
+    const answer = parseJson(await buffer(response));
     if (!isRecord(answer)) throw new ProgramError('LOCAL_ENGINE_ANSWER_INVALID');
-    if (!response.ok) throw new ProgramError(String(answer.code));
+    if (response.statusCode !== 200) throw new ProgramError(String(answer.code));
     return answer;
   };
   return Object.freeze({
