@@ -63,6 +63,18 @@ export const GOOGLE_CLIENTS = process.env.KELVORA_GOOGLE_CLIENTS;
 
 const BUNDLE = { absWorkingDir: ROOT, bundle: true, sourcemap: true, logLevel: 'warning' };
 const NODE = { platform: 'node', format: 'esm', target: 'node20', packages: 'external' };
+/** Bundled, unlike other packages: what Node itself reads of this old kind takes it ten times the memory. */
+const WITH_WS = {
+  alias: { ws: join(ROOT, 'node_modules/ws/wrapper.mjs') },
+  banner: {
+    js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);",
+  },
+  // It looks for faster helpers, which nobody installs.
+  define: {
+    'process.env.WS_NO_BUFFER_UTIL': '"1"',
+    'process.env.WS_NO_UTF_8_VALIDATE': '"1"',
+  },
+};
 /** For whatever runs from this folder, beside the packages installed here. */
 export const NODE_BUNDLE = { ...BUNDLE, ...NODE };
 
@@ -84,7 +96,13 @@ export async function build({ folder = BUILD, release = false } = {}) {
   };
   const local = join(folder, 'local');
   const beside = Promise.all([
-    bundle({ ...shared, ...NODE, entryPoints: entries(FOR_NODE) }),
+    bundle({
+      ...shared,
+      ...NODE,
+      ...WITH_WS,
+      define: { ...shared.define, ...WITH_WS.define },
+      entryPoints: entries(FOR_NODE),
+    }),
     // The oldest browser engine that shows the windows.
     bundle({ ...shared, entryPoints: entries(FOR_PAGES), format: 'iife', target: 'chrome102' }),
     ...Object.entries(COPIED).flatMap(([from, places]) =>
@@ -94,8 +112,9 @@ export async function build({ folder = BUILD, release = false } = {}) {
   ]);
   const values = { ...RELEASE };
   if (release) {
-    const [programs] = await beside;
+    const [programs, pages] = await beside;
     await addPackages(local, programs.metafile);
+    await addPackages(local, pages.metafile);
     // The program knows what must lie beside it, so it is bundled last.
     values.packageManifestDigest = await writePackageManifest(local);
   }

@@ -6,20 +6,25 @@ import { join, sep } from 'node:path';
 import { ROOT } from './run.mjs';
 
 const PACKAGES = join(ROOT, 'node_modules');
-/** Of a package only what runs, and its licence. */
-const RUNS = /\.([cm]?js|json|node)$|(^|\/)licen[cs]e[^/]*$/i;
+const LICENCE = /(^|\/)licen[cs]e[^/]*$/i;
+const RUNS = /\.([cm]?js|json|node)$/i;
 /** What a native package is compiled from and tried with. */
 const SOURCES = /^(deps|src|test)\/|^build\/Release\/(obj|test_)/;
 /** Packages that only fetch others, which a finished program never does. */
 const INSTALLERS = ['prebuild-install'];
 
-/** Puts the packages that the bundles leave outside beside them, with all that these need. */
-export async function addPackages(folder, { outputs }) {
+/**
+ * Puts the packages that the bundles leave outside beside them, with all that these need. Of those that
+ * the bundles hold, only the licence.
+ */
+export async function addPackages(folder, { inputs, outputs }) {
   // Node takes a script for a module only where this says so.
   await writeFile(join(folder, 'package.json'), '{ "type": "module" }\n');
   const imports = Object.values(outputs).flatMap(output => output.imports);
   const names = new Set(
-    imports.filter(({ external, path }) => external && !isBuiltin(path)).map(nameOfPackage),
+    imports
+      .filter(({ external, path }) => external && !isBuiltin(path))
+      .map(({ path }) => nameOfPackage(path)),
   );
   for (const name of names) {
     const from = join(PACKAGES, name);
@@ -30,14 +35,21 @@ export async function addPackages(folder, { outputs }) {
       // Optional ones are those of other systems, of which only this one's was installed.
       if (!INSTALLERS.includes(needed) && existsSync(join(PACKAGES, needed))) names.add(needed);
     }
-    for (const file of await filesBelow(from)) {
-      if (RUNS.test(file) && !SOURCES.test(file))
-        await cp(join(from, file), join(folder, 'node_modules', name, file));
-    }
+    await add(name, file => (RUNS.test(file) || LICENCE.test(file)) && !SOURCES.test(file));
+  }
+  const held = Object.keys(inputs).filter(path => path.startsWith(HELD));
+  for (const name of new Set(held.map(path => nameOfPackage(path.slice(HELD.length)))))
+    await add(name, file => LICENCE.test(file));
+
+  async function add(name, isWanted) {
+    for (const file of (await filesBelow(join(PACKAGES, name))).filter(isWanted))
+      await cp(join(PACKAGES, name, file), join(folder, 'node_modules', name, file));
   }
 }
 
-function nameOfPackage({ path }) {
+const HELD = 'node_modules/';
+
+function nameOfPackage(path) {
   return path
     .split('/')
     .slice(0, path.startsWith('@') ? 2 : 1)

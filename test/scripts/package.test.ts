@@ -106,4 +106,6 @@ test('a release is built only with values that it would take itself', async () =
   expect(said).toContain('does not open, for it has no account service');
   expect(said).toContain('connects no Google drives');
   expect(readFileSync(join(program, 'local/google-clients.json'))).toEqual(readFileSync(google));
+  for (const held of ['ws', 'preact'])
+    expect(existsSync(join(program, 'local/node_modules', held, 'LICENSE'))).toBe(true);
 });

@@ -1,7 +1,6 @@
 import { once } from 'node:events';
 import { request as ask } from 'node:http';
 import type { Socket } from 'node:net';
-import { SocksClient } from 'socks';
 import type { SystemProxy } from '../protocol/records.ts';
 import { connectToFirst, type Patience } from './connect-to-first.ts';
 import { authorityOf, type Destination } from './destination.ts';
@@ -49,6 +48,8 @@ async function askSocks(
   { host, port, user, password }: SystemProxy,
   destination: Destination,
 ): Promise<void> {
+  // Loaded only for those who have such a proxy: it takes as much memory as much of the program.
+  const { SocksClient } = await import('socks');
   await SocksClient.createConnection({
     existing_socket: socket,
     proxy: { host, port, type: 5, ...(user !== '' && { userId: user, password }) },
