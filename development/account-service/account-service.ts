@@ -1,10 +1,17 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { SERVICE_REFUSAL_STATUS } from '../../src/main/local/account/service/account-codes.ts';
 import { serialQueue } from '../../src/shared/queues.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
 import { serve, tokenOf, writeJson } from '../http.ts';
 import { openAccountBook } from './account-book.ts';
 import { accountsOf, type ServiceRules, USUAL_RULES } from './accounts.ts';
-import { type Command, control, type FaultyRoute, readCommand } from './commands.ts';
+import {
+  type Command,
+  control,
+  type FaultyRoute,
+  type OtherAnswer,
+  readCommand,
+} from './commands.ts';
 import { proofChecks } from './proofs.ts';
 import { Refusal } from './refusal.ts';
 import { bodyOf, jsonOf } from './request-body.ts';
@@ -98,8 +105,8 @@ export async function openAccountService({
     if (fault?.do === 'block-at-edge') return { status: 403, body: { code: 'blocked' } };
     if (fault?.do === 'refuse') throw new Refusal(fault.code, fault.retryAfterSeconds);
     const done = answer();
-    if (fault?.do === 'answer-wrongly') {
-      return { ...done, body: { ...done.body, ...fault.members }, date: fault.date };
+    if (fault?.do === 'answer-otherwise') {
+      return { ...done, ...fault, body: { ...done.body, ...fault.members } };
     }
     if (fault?.do === 'fall-silent') return 'silence';
     return fault?.do === 'lose-answer' ? 'lost' : done;
@@ -122,6 +129,7 @@ export async function openAccountService({
       });
       if (done === 'lost') response.destroy();
       else if (done !== 'silence') {
+        await wait(systemClock, (done.afterSeconds ?? 0) * 1000);
         if (done.date !== undefined) response.setHeader('date', done.date);
         writeJson(response, done.status, done.body);
       }
@@ -144,4 +152,4 @@ export async function openAccountService({
 }
 
 /** What goes back, or that nothing does. */
-type Answer = (RouteAnswer & { readonly date?: string | undefined }) | 'silence' | 'lost';
+type Answer = (RouteAnswer & OtherAnswer) | 'silence' | 'lost';

@@ -35,6 +35,16 @@ const ROUTE_FAULTS = [
 /** By its name; "keys" is where the service publishes those with which it signs. */
 export type FaultyRoute = RouteName | 'keys';
 
+/** How the next answer of a route differs from the true one. */
+export interface OtherAnswer {
+  /** In place of its own. */
+  readonly members?: Fields;
+  /** The header `Date`. */
+  readonly date?: string;
+  /** It comes so much later. */
+  readonly afterSeconds?: number;
+}
+
 /** What a test or a developer has the service do that it would not do of itself. */
 export type Command =
   /** The next request of the route is refused, before anything of it is done. */
@@ -45,13 +55,7 @@ export type Command =
       readonly retryAfterSeconds?: number;
     }
   | { readonly do: (typeof ROUTE_FAULTS)[number]; readonly route: FaultyRoute }
-  /** The next answer of the route has these members and this date in place of its own. */
-  | {
-      readonly do: 'answer-wrongly';
-      readonly route: FaultyRoute;
-      readonly members?: Fields;
-      readonly date?: string;
-    }
+  | ({ readonly do: 'answer-otherwise'; readonly route: FaultyRoute } & OtherAnswer)
   | { readonly do: 'set-clock'; readonly offsetSeconds: number }
   | { readonly do: 'set-rules'; readonly rules: Partial<ServiceRules> }
   /** By the address of who signed up last with it. "fill" adds computers long unused, as many as the account may have. */
@@ -62,11 +66,11 @@ export function readCommand(body: unknown, routes: readonly FaultyRoute[]): Comm
   const route = oneOf(routes);
   const refuse = record({ do: oneOf(['refuse']), route, code: isServiceRefusalCode }, RETRY_AFTER);
   const fail = record({ do: oneOf(ROUTE_FAULTS), route });
-  const mistake = record(
-    { do: oneOf(['answer-wrongly']), route },
-    { members: isRecord, date: text(100) },
+  const differ = record(
+    { do: oneOf(['answer-otherwise']), route },
+    { members: isRecord, date: text(100), afterSeconds: whole(0) },
   );
-  const isCommand = [refuse, fail, mistake, setClock, setRules, change].some(form => form(body));
+  const isCommand = [refuse, fail, differ, setClock, setRules, change].some(form => form(body));
   insist(isCommand, 'bad-request');
   return body as Command;
 }
