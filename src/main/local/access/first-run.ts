@@ -149,11 +149,15 @@ export function firstRunBinding(
     await bond.release(held.accountId);
   }
 
-  async function expireConfirmation(): Promise<Outcome> {
+  async function endConfirmation() {
     const held = take();
-    notices.add('confirmation-expired');
     move('confirmationOver');
     await letGo(held);
+  }
+
+  async function expireConfirmation(): Promise<Outcome> {
+    notices.add('confirmation-expired');
+    await endConfirmation();
     return refuse('LOCAL_ACCESS_CONFIRMATION_EXPIRED');
   }
 
@@ -190,6 +194,11 @@ export function firstRunBinding(
         const early = await confirmationProblem();
         if (early !== null) return early;
         const reported = await waits.unlessLocked(account.confirmThisComputer());
+        if (!reported.ok && account.current() === null && !lockBegan()) {
+          // The service ended the sign-in, so that no further yes would help.
+          await endConfirmation();
+          return refused('sign-in-failed');
+        }
         if (!reported.ok) return reported;
         const late = await confirmationProblem();
         if (late !== null) return late;
@@ -210,10 +219,8 @@ export function firstRunBinding(
 
     refuseAccount: () =>
       run('refuseAccount', async () => {
-        const held = take();
-        if (held === null) return refuse('LOCAL_ACCESS_NOT_NOW');
-        move('confirmationOver');
-        await letGo(held);
+        if (memory.confirmation === null) return refuse('LOCAL_ACCESS_NOT_NOW');
+        await endConfirmation();
         return DONE;
       }),
 

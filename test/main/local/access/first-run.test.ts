@@ -100,6 +100,17 @@ describe('the first run', () => {
     expect(access.snapshot()).toMatchObject({ state: 'confirm-account', pendingAccount });
   });
 
+  it('leads back to the sign-in once the service has ended it', async () => {
+    const { access, account, refusals, backend } = await rigIn('confirm-account');
+    refusals.set('account.confirmThisComputer', 'account-deleted');
+    account.end('account-deleted');
+    expect(await access.confirmAccount()).toMatchObject({
+      code: 'sign-in-failed',
+      snapshot: { state: 'first-run', pendingAccount: null },
+    });
+    expect(backend.cancelled).toBe(1);
+  });
+
   it('finds out where it stands when the backend refuses the yes', async () => {
     const { access, account, refusals } = await rigIn('confirm-account');
     refusals.set('channel.confirm', 'LOCAL_ACCOUNT_CONFIRMATION_INVALID');
