@@ -34,7 +34,6 @@ export function directoryMirrors({
     try {
       const servers = await requests.getJson(DISCOVERY_URL, disposed.signal);
       known = shuffled(readMirrorHosts(servers), random);
-      mayBeOld = false;
       return known;
     } catch (error) {
       const failure = failureOf(error);
@@ -81,11 +80,13 @@ export function directoryMirrors({
     async getJson(pathAndQuery, signal, timeoutMs = Number.POSITIVE_INFINITY) {
       const ended = new AbortController();
       try {
-        return await raceRadioDeadline(
+        const answer = await raceRadioDeadline(
           firstAnswer(pathAndQuery, AbortSignal.any([signal, ended.signal])),
           { signal, timeoutMs, clock },
           'the directory did not answer in time',
         );
+        mayBeOld = false;
+        return answer;
       } catch (error) {
         mayBeOld ||= !signal.aborted;
         throw error;
