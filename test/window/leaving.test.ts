@@ -3,7 +3,7 @@ import type { Page } from '../../src/platform/pages.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, touched, xdotool, desktop } = await realViews();
+const { site, open, ask, main, touched, xdotool, desktop, windowSizes } = await realViews();
 
 site.serve(
   '/letter',
@@ -65,6 +65,28 @@ test.each(WAYS)(
     expect(await isThere(view)).toBe(true);
     await untilAnswered('alt+l', async () => !(await isThere(view)));
     await expect.poll(() => view.url()).toBe(site.url(path));
+  },
+);
+
+test.each(['<input type="date">', '<select><option>one</option></select>'])(
+  'what %s has open neither covers the question nor takes its keys',
+  async field => {
+    const view = await written();
+    await view.run(`document.body.innerHTML = '${field}'; document.body.firstChild.focus()`);
+    const windows = () => windowSizes().length;
+    await expect
+      .poll(() => windows() === 2 || void xdotool('key', 'alt+Down'), { interval: 700 })
+      .toBe(true);
+    let answer: unknown = null;
+    void ask('askToLeave', 'a').then(given => {
+      answer = given;
+    });
+    await expect.poll(windows).toBe(1);
+    await untilAnswered('Return', () => answer !== null);
+    expect(answer).toEqual({ success: true, leaves: false });
+    expect(await view.value('document.body.firstChild.value')).toBe(
+      field.startsWith('<i') ? '' : 'one',
+    );
   },
 );
 

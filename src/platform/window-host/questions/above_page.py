@@ -1,12 +1,13 @@
 """What the person is asked above a page, in the name of a site."""
 
 from keyboard.keys import tell_unused
-from qt import QtCore, QtWidgets
+from qt import QtCore, QtGui, QtWidgets
 from questions.labels import begin_at_start
 from questions.look import BUTTONS
 
 Buttons = QtWidgets.QDialogButtonBox
 Button = Buttons.StandardButton
+Type = QtCore.QEvent.Type
 Alignment = QtCore.Qt.AlignmentFlag
 ENTER = (QtCore.Qt.Key.Key_Return, QtCore.Qt.Key.Key_Enter)
 AGREEING = (Buttons.ButtonRole.AcceptRole, Buttons.ButtonRole.YesRole)
@@ -25,11 +26,11 @@ QLineEdit:focus { border: 2px solid #2f5fd0; padding: 7px; }
 # A press that comes sooner was meant for the page, which may have chosen the moment.
 SOONEST_ANSWER_MS = 500
 PRESSES = (
-    QtCore.QEvent.Type.MouseButtonPress,
-    QtCore.QEvent.Type.MouseButtonDblClick,
-    QtCore.QEvent.Type.TouchBegin,
-    QtCore.QEvent.Type.KeyPress,
-    QtCore.QEvent.Type.Shortcut,
+    Type.MouseButtonPress,
+    Type.MouseButtonDblClick,
+    Type.TouchBegin,
+    Type.KeyPress,
+    Type.Shortcut,
 )
 
 
@@ -79,6 +80,7 @@ class AbovePage(QtWidgets.QWidget):
         QtWidgets.QVBoxLayout(self).addWidget(box, 0, Alignment.AlignCenter)
 
         view = self.parent()
+        close_popup(view)
         self.resize(view.size())
         self.show()
         # Whoever writes elsewhere is not to answer by chance.
@@ -86,9 +88,9 @@ class AbovePage(QtWidgets.QWidget):
             first.setFocus()
 
     def eventFilter(self, view, event):
-        if event.type() == QtCore.QEvent.Type.Resize:
+        if event.type() == Type.Resize:
             self.resize(view.size())
-        elif event.type() == QtCore.QEvent.Type.ChildAdded and event.child() is not self:
+        elif event.type() == Type.ChildAdded and event.child() is not self:
             self.raise_()  # The engine draws each new site in a widget of its own.
         return False
 
@@ -121,6 +123,16 @@ class AbovePage(QtWidgets.QWidget):
         self.hide()
 
 
+def close_popup(view):
+    """A page's list or calendar would cover the question, and take its keys."""
+    popup = QtWidgets.QApplication.activePopupWidget()
+    if popup is not None and popup.parent() is view:
+        # Tells the page too, which may hear of it only once the question is answered.
+        escape = QtCore.Qt.Key.Key_Escape, QtCore.Qt.KeyboardModifier.NoModifier
+        QtCore.QCoreApplication.sendEvent(popup, QtGui.QKeyEvent(Type.KeyPress, *escape))
+        popup.close()
+
+
 class Unread(QtCore.QObject):
     """Keeps from what it is installed on whatever is pressed before anybody can have read it."""
 
@@ -130,7 +142,7 @@ class Unread(QtCore.QObject):
         self.since.start()
 
     def eventFilter(self, _button, event):
-        is_held = event.type() == QtCore.QEvent.Type.KeyPress and event.isAutoRepeat()
+        is_held = event.type() == Type.KeyPress and event.isAutoRepeat()
         is_early = is_held or not self.since.hasExpired(SOONEST_ANSWER_MS)
         return event.type() in PRESSES and is_early
 

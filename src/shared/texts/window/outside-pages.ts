@@ -14,7 +14,6 @@ export const OUTSIDE_PAGE_TEXTS = {
     'This page asks to stay: what was entered in it may not be saved yet. Leave it anyway?',
     'تطلب هذه الصفحة البقاء: قد لا يكون ما أُدخل فيها قد حُفظ بعد. هل تريد مغادرتها مع ذلك؟',
   ),
-  // The marked letter joins no other: Qt would tear an Arabic word apart there.
   leavePage: p('ל&עזוב', '&Leave', 'مغا&درة'),
   stayOnPage: p('להי&שאר', '&Stay', '&البقاء'),
   pageDownloadsMore: p(
