@@ -5,7 +5,7 @@ import type {
   WindowAction,
   WindowBridge,
 } from '../shared/contracts/local-window-contract.ts';
-import { letFieldsBeHeard } from '../shared/heard-fields.ts';
+import { letFocusBeHeard } from '../shared/heard-focus.ts';
 import { isRecord } from '../shared/strict-read.ts';
 import { followCardSize } from './card-size.ts';
 import { CardWindow } from './card-window.tsx';
@@ -66,6 +66,6 @@ addEventListener('mousedown', event => {
   if (!(event.target instanceof Element && event.target.closest('.card'))) event.preventDefault();
 });
 followCardSize();
-letFieldsBeHeard();
+letFocusBeHeard();
 kelvoraWindow.onView(draw);
 void kelvoraWindow.view().then(draw);

@@ -1,5 +1,5 @@
 import { render } from 'preact';
-import { letFieldsBeHeard } from '../../../src/shared/heard-fields.ts';
+import { letFocusBeHeard } from '../../../src/shared/heard-focus.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
 import { programTabs } from './browser/tabs/program-tabs.ts';
 import { offerMailbox } from './connections/offer-mailbox.ts';
@@ -88,7 +88,7 @@ if (kelvora && tabs) {
 }
 followFindKeys(desk);
 followTitleBarKeys(desk);
-letFieldsBeHeard();
+letFocusBeHeard();
 render(
   <>
     <PrintedText />

@@ -1,6 +1,6 @@
 import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { letFieldsBeHeard } from '../../../src/shared/heard-fields.ts';
+import { letFocusBeHeard } from '../../../src/shared/heard-focus.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
 import { followEndedPages } from './browser/tabs/ended-pages.ts';
@@ -53,7 +53,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   if (stood) lastWritten.bringBack([stood]);
   tellStanding(idOf(stood ?? { room, tabs: null }), desk);
   followTitleBarKeys(desk);
-  letFieldsBeHeard();
+  letFocusBeHeard();
   followEndedPages(tabs);
   const mayClose = guardClose(program, rooms, tabs);
   desk.onChange(() => {
