@@ -6,24 +6,28 @@ const TOLD_MS = 50;
 
 /** Mends what the engine tells screen readers of the focus, so that they say where it is. */
 export function letFocusBeHeard(): void {
-  let isByTab = false;
+  let isByKeyboard = false;
   let isSaidAgain = false;
   const hear = <Kind extends keyof WindowEventMap>(
     kind: Kind,
     listen: (event: WindowEventMap[Kind]) => void,
   ) => addEventListener(kind, listen, { capture: true });
 
-  hear('keydown', ({ key }) => {
-    isByTab = key === 'Tab';
+  hear('keydown', () => {
+    isByKeyboard = true;
+  });
+  hear('mousedown', () => {
+    isByKeyboard = false;
   });
   // For the page itself nothing has moved.
   for (const move of MOVES) hear(move, event => isSaidAgain && event.stopImmediatePropagation());
   hear('focus', ({ target }) => {
-    if (target === window && isByTab) systemClock.after(TOLD_MS, sayAgain);
+    // Whoever works by the mouse would see a ring where there was none.
+    if (target === window && isByKeyboard) systemClock.after(TOLD_MS, sayAgain);
     if (target instanceof HTMLElement && target.matches('input, textarea')) beNew(target);
   });
 
-  /** At the end of a page it begins again there, and the page would be named in place of its first stop. */
+  /** A page that gets the keyboard, also back at its own end, is named in place of what has it there. */
   function sayAgain() {
     const { activeElement } = document;
     if (!(activeElement instanceof HTMLElement) || activeElement === document.body) return;

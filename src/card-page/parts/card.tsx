@@ -45,7 +45,7 @@ export function Card({ title, wide = false, first = 'h1', children }: CardProps)
   );
 }
 
-const WORDS = ':scope > :is(h1, p, .warning):not(.recovery-key)';
+const WORDS = ':scope > :is(h1, p, .warning):not(.quiet, .recovery-key)';
 let ids = 0;
 
 /** Whoever hears the card is told with its first stop what all others see around that. */
