@@ -27,7 +27,7 @@ export function deskSize() {
 export function DeskWindows({ desk, content, tabs, tasks, acts = () => null }: DeskWindowsProps) {
   useChanges(desk.onChange);
   return (
-    <div class="desk">
+    <main class="desk">
       {desk.windows().length === 0 && <p class="nothing">{texts.emptyDesk}</p>}
       {desk.windows().map(window => {
         const frame = { key: window.id, desk, window, acts: acts(window) };
@@ -41,6 +41,6 @@ export function DeskWindows({ desk, content, tabs, tasks, acts = () => null }: D
           </DeskWindowFrame>
         );
       })}
-    </div>
+    </main>
   );
 }

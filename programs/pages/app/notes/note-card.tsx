@@ -81,6 +81,7 @@ export function NoteCard({
     <article
       ref={card}
       tabIndex={-1}
+      aria-label={texts.note}
       class={`note ${isOpen ? 'open' : ''} ${isLong ? 'long' : ''}`}
       style={{ '--row': row, '--column': column }}
       // A press beside the text leaves the keyboard in it.

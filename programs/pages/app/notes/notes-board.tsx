@@ -17,7 +17,7 @@ export interface NotesBoardProps {
 /** All notes have their place here; only those on the screen are drawn, and the one in hand. */
 export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoardProps) {
   const scroller = useRef<HTMLDivElement>(null);
-  const board = useRef<HTMLElement>(null);
+  const board = useRef<HTMLDivElement>(null);
   const [visible, setVisible] = useState<Visible>({ columns: 1, first: 0, from: 0, to: 0 });
   const scrolled = useRef(0);
   const { notes } = desk.view();
@@ -62,7 +62,7 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
   return (
     <div class="notes-board">
       <div ref={scroller}>
-        <main
+        <div
           ref={board}
           style={{ '--columns': columns, '--rows': Math.ceil(notes.length / columns) }}
           onFocusOut={({ currentTarget, relatedTarget }) => {
@@ -90,7 +90,7 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
               )
             );
           })}
-        </main>
+        </div>
       </div>
     </div>
   );

@@ -154,7 +154,6 @@ export const BROWSER_TEXTS = {
     'إعادة فتح علامات التبويب المغلقة',
   ),
   closeTab: p('סגירת הכרטיסייה', 'Close tab', 'إغلاق علامة التبويب'),
-  closeTabOf: p('סגירת {name}', 'Close {name}', 'إغلاق {name}'),
   playsSound: p('משמיע קול', 'Playing sound', 'يشغّل الصوت'),
   documentElsewhere: p(
     'המסמך הזה פתוח בחלון משלו.',

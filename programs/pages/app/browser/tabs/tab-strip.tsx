@@ -5,7 +5,7 @@ import { ticked } from '../../desk/choices.ts';
 import { STILL } from '../../desk/desk-window.tsx';
 import { Menu } from '../../desk/menu.tsx';
 import { FileName } from '../../files/file-name.tsx';
-import { filled, texts } from '../../words.ts';
+import { texts } from '../../words.ts';
 import { nameOf } from './tab-name.ts';
 import type { Tab, Tabs } from './tabs.ts';
 
@@ -103,6 +103,7 @@ function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
         role="tab"
         aria-selected={isChosen}
         aria-busy={isLoading}
+        aria-keyshortcuts="Delete"
         tabIndex={isChosen ? 0 : -1}
         title={name}
         onClick={() => tabs.choose(tab.id)}
@@ -122,8 +123,9 @@ function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
         type="button"
         class="close"
         tabIndex={-1}
+        // A list of tabs holds nothing else for whoever hears it; they have the key.
+        aria-hidden
         title={texts.closeTab}
-        aria-label={filled(texts.closeTabOf, { name })}
         onClick={close}
       >
         <Icon drawn="M3 3l6 6m0-6l-6 6" />
