@@ -7,7 +7,6 @@ import { createDoNotDisturb } from '../../src/main/devices/notifications/do-not-
 import { registerFileIpc } from '../../src/main/files/file-calls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import { KELVORA_LOCAL } from '../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { actOn, keyboardIn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
@@ -259,38 +258,4 @@ test('on paper a text stands alone', async () => {
   const oneBelow = ['-r', '20', '-x', '80', '-y', '120', '-W', '1', '-H', '1', '-singlefile', '-'];
   const point = execFileSync('pdftoppm', oneBelow, { input: paper }).subarray(-3);
   expect([...point]).toEqual([255, 255, 255]);
-});
-
-test('who changes the language is asked about open documents first, and can stay', async () => {
-  const chosen: unknown[] = [];
-  const { channel } = KELVORA_LOCAL.setShellLanguage;
-  desktop.channels.on(channel, (_, language) => chosen.push(language));
-  const chooseHebrew = async () => {
-    // A page that comes meanwhile takes the keyboard, and so closes the menu.
-    const isAsked = async () => {
-      await press('.workspace button');
-      await run("document.querySelector('.workspace [role=group]:nth-child(2) button')?.click()");
-      return read("document.querySelector('dialog') !== null");
-    };
-    await expect.poll(isAsked).toBe(true);
-    await press('dialog button');
-  };
-  await chooseHebrew();
-  await expect.poll(() => chosen).toEqual(['he']);
-
-  const document = {
-    ...{ id: 'doc', kind: 'word', title: 'Contract', partition: 'persist:m365' },
-    address: 'https://linden.sharepoint.com/_layouts/15/Doc.aspx?file=Contract.docx',
-  };
-  await run(`const [notes] = JSON.parse(sessionStorage.desk);
-    const tabs = { open: [${JSON.stringify(document)}], chosen: 'doc' };
-    sessionStorage.desk = JSON.stringify([{ ...notes, room: 'browser', tabs }]);
-    location.reload()`);
-  const question = () => read('document.querySelector("dialog h2")?.innerText ?? ""');
-  await expect.poll(() => read('document.querySelector(".tab")?.innerText')).toBe('Contract');
-  await chooseHebrew();
-  await expect.poll(question).toContain('Word');
-  await press('dialog button:nth-child(2)');
-  await expect.poll(question).toBe('');
-  expect(chosen).toEqual(['he']);
 });

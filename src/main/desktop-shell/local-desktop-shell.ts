@@ -184,9 +184,17 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     },
     followLanguage: singleFlight(async () => {
       await holds.free();
-      const isOther = preferences.pageLanguage() !== spokenInPage;
+      const wanted = preferences.pageLanguage();
       // A lock ends the card too, and its pages are not to ask the person anything.
-      if (!isOther || gate.lockInProgress() || (await reloadPage())) return;
+      if (wanted === spokenInPage || gate.lockInProgress()) return;
+      if (workGuard.hasOpenEditors()) {
+        // They are asked in the language that stays if they go on with a document.
+        await application.followPageLanguage(spokenInPage);
+        if (!(await workGuard.closeEditors())) return;
+        await application.followPageLanguage(wanted);
+      }
+      // The new page opens them again.
+      if (await reloadPage()) return;
       // Else the cards would speak another language than the page until the next lock.
       await application.followPageLanguage(spokenInPage);
     }),

@@ -29,6 +29,8 @@ export interface WorkGuard {
   quitAsksFirst(ask: () => Promise<boolean>): void;
   /** Documents that no quit passes by without a question. */
   hasOpenEditors(): boolean;
+  /** Asks about them as a quit does, and closes them; false: the person goes on with one. */
+  closeEditors(): Promise<boolean>;
   /** For a while the pages are not asked again. */
   approveQuit(): void;
   withdrawApproval(): void;
@@ -227,6 +229,10 @@ export function createWorkGuard(
       askFirst = ask;
     },
     hasOpenEditors: editorProtection.hasOpenManagedEditors,
+    async closeEditors() {
+      const close = await editorProtection.askToCloseManagedEditors();
+      return (await close?.()) ?? false;
+    },
     approveQuit: approval.markRendererWorkApproved,
     withdrawApproval: () => approval.cancelRendererWorkApproval(),
   });

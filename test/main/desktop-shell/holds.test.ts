@@ -1,4 +1,7 @@
 import { expect, it } from 'vitest';
+import type { DesktopShellOptions } from '../../../src/main/desktop-shell/desktop-shell-ports.ts';
+import { createEditorProtection } from '../../../src/main/work-guard/editor-protection.ts';
+import { createWorkGuard } from '../../../src/main/work-guard/work-guard.ts';
 import { desktopShellRig } from './rig.ts';
 
 const WINDOW = { width: 400, height: 300 };
@@ -57,7 +60,7 @@ it('hides the embedded views below a card, and never those of the next unlock', 
 });
 
 /** The person chooses another language on a card above the workspace. */
-async function choosingLanguage() {
+async function choosingLanguage(given: Partial<DesktopShellOptions> = {}) {
   let language: 'he' | 'ar' = 'he';
   const rig = await desktopShellRig({
     preferences: {
@@ -65,6 +68,7 @@ async function choosingLanguage() {
       shellLanguage: () => language,
       idleLockMinutes: () => null,
     },
+    ...given,
   });
   const { page } = await rig.showWorkspace();
   const endCard = rig.port.holdBrowserViews(rig.openOver());
@@ -100,6 +104,38 @@ it('goes back to the language of a page on which the person stays', async () => 
   await answer(false);
   expect([loads(), told.includes('language he')]).toEqual([before, true]);
 });
+
+it.each([true, false])(
+  'asks about an open document in the language of the page: closes %s',
+  async closes => {
+    const steps: string[] = [];
+    let isOpen = true;
+    const { loads, told, answer } = await choosingLanguage({
+      makeWorkGuard(ground) {
+        const editorProtection = createEditorProtection(ground.desktop);
+        editorProtection.registerManagedEditorHostProtection({
+          hasEditors: () => isOpen,
+          hasAnyEditors: () => isOpen,
+          recoverEditors: () => true,
+          async askToCloseEditors() {
+            steps.push(...told.splice(0), 'asked');
+            isOpen = !closes;
+            return closes ? async () => true : null;
+          },
+        });
+        return createWorkGuard(ground, { editorProtection });
+      },
+    });
+    const before = loads();
+    await answer(true);
+    expect([...steps, ...told]).toEqual([
+      'language he',
+      'asked',
+      ...(closes ? ['language ar'] : []),
+    ]);
+    expect(loads()).toBe(before + (closes ? 1 : 0));
+  },
+);
 
 it('asks the person nothing for a new language where a lock ends the card', async () => {
   const { shell, host, settle, page, clock } = await choosingLanguage();

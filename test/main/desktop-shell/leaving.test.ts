@@ -24,6 +24,7 @@ async function recording(
     },
     bringQuestionForward: () => false,
     hasOpenEditors: () => hasOpenEditors,
+    closeEditors: async () => true,
     approveQuit: () => void asked.push('approved'),
     withdrawApproval() {},
   };

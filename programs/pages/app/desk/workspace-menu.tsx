@@ -32,7 +32,7 @@ export function WorkspaceMenu({ program, local, size, tabs }: WorkspaceMenuPorts
   const entries = (): readonly (readonly MenuEntry[])[] => [
     [{ name: texts.menuLockNow, act: () => run(local.lock) }, ...settings.entries()],
     [
-      { name: texts.language, act: () => void chooseLanguage(local, tabs) },
+      { name: texts.language, act: () => void chooseLanguage(local) },
       { name: texts.size, act: () => void chooseSize(size) },
       {
         name: ticked(texts.doNotDisturb, isQuiet),
@@ -103,25 +103,14 @@ const NOT_RESTORABLE: Readonly<Record<string, string>> = {
   LOCAL_RESTORE_CANCELLED: texts.notDone,
 };
 
-/** The program then loads this page anew, which no open document may outlive. */
-async function chooseLanguage({ setShellLanguage }: LocalShellBridge, tabs: Tabs): Promise<void> {
+/** The program then loads this page anew. */
+async function chooseLanguage({ setShellLanguage }: LocalShellBridge): Promise<void> {
   await choose({
     message: texts.languageQuestion,
     choices: INTERFACE_LANGUAGES.map(value => ({ words: LANGUAGE_NAMES[value], value })),
     now: language,
-    become: async next => (await closeDocuments(tabs)) && setShellLanguage(next),
+    become: setShellLanguage,
   });
-}
-
-/** False: the person goes on with one. */
-async function closeDocuments(tabs: Tabs): Promise<boolean> {
-  const documents = tabs.all().filter(({ view }) => view.isDocument);
-  if (documents.length === 0) return true;
-  const answers = { close: texts.closeDocuments, stay: texts.cancel };
-  const message = texts.documentsBeforeLanguage;
-  if ((await ask({ message, answers, escape: 'stay' })) === 'stay') return false;
-  for (const { id } of documents) if (!(await tabs.close(id))) return false;
-  return true;
 }
 
 async function chooseSize({ now, become }: PageSize): Promise<void> {

@@ -12,12 +12,6 @@ export const WORKSPACE_TEXTS = {
   // Also for whoever reads no Hebrew or Arabic.
   language: p('שפה (Language)…', 'Language…', 'اللغة (Language)…'),
   languageQuestion: p('באיזו שפה להמשיך?', 'Which language do you want?', 'بأي لغة تريد المتابعة؟'),
-  documentsBeforeLanguage: p(
-    'כדי להחליף שפה צריך קודם לסגור את מסמכי Word הפתוחים.',
-    'Open Word documents have to close before the language changes.',
-    'لتغيير اللغة يجب أولًا إغلاق مستندات Word المفتوحة.',
-  ),
-  closeDocuments: p('לסגור ולהחליף שפה…', 'Close and change language…', 'إغلاق وتغيير اللغة…'),
   size: p('גודל התצוגה…', 'Display size…', 'حجم العرض…'),
   sizeQuestion: p(
     'באיזה גודל להציג הכול?',
