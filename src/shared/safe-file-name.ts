@@ -28,6 +28,14 @@ export function sanitizeIpcFilename(input: unknown): SafeFileName {
     : refuse(`reserved Windows device name (${device})`);
 }
 
+/**
+ * What a copy on the computer is called. Not every computer takes this sign, and a line in its place
+ * makes another word of an abbreviation; Hebrew has one of its own for it.
+ */
+export function nameOutside(name: string): string {
+  return /\p{Script=Hebrew}/u.test(name) ? name.replaceAll('"', '״') : name;
+}
+
 /** Windows drops dots and spaces at the end; at the start, a dot hides the file. */
 function trimmed(name: string): string {
   // Read from both ends: a search for blanks at the end takes minutes over a name made of them.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { sanitizeIpcFilename } from '../../src/shared/safe-file-name.ts';
+import { nameOutside, sanitizeIpcFilename } from '../../src/shared/safe-file-name.ts';
 
 it.each([
   ['../../report.pdf', 'report.pdf'],
@@ -39,4 +39,11 @@ it.each([
 ])('refuses %j, which Windows takes for a device', given => {
   const reason = 'reserved Windows device name (NUL)';
   expect(sanitizeIpcFilename(given)).toEqual({ ok: false, filename: '', reason });
+});
+
+it.each([
+  ['דו"ח "סופי".pdf', 'דו״ח ״סופי״.pdf'],
+  ['a "b".txt', 'a "b".txt'],
+])('leaves the abbreviation in the name of a copy of %j', (name, outside) => {
+  expect(nameOutside(name)).toBe(outside);
 });

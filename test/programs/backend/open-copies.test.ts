@@ -106,6 +106,7 @@ test('a document lies open under its own name, unless other programs could not t
   const names = {
     'תכנית עבודה.docx': 'תכנית עבודה.docx',
     'a/b: c?.XLSX': 'a-b- c-.XLSX',
+    'עו"ד.docx': 'עו״ד.docx',
     [`${'ת'.repeat(200)}.docx`]: `${'ת'.repeat(125)}.docx`,
     'con.docx': 'Document.docx',
   };

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { nameOutside, nameToKeep } from '../../../programs/pages/app/files/name-to-keep.ts';
+import { nameToKeep } from '../../../programs/pages/app/files/name-to-keep.ts';
 import { sanitizeIpcFilename } from '../../../src/shared/safe-file-name.ts';
 
 const nameless = 'Unnamed file';
@@ -17,13 +17,6 @@ it.each([
 ])('keeps %j under a name that stands on every computer', (given, name) => {
   expect(nameToKeep(given, { isTaken: () => false, nameless })).toBe(name);
   expect(sanitizeIpcFilename(name)).toEqual({ ok: true, filename: name });
-});
-
-it.each([
-  ['דו"ח "סופי".pdf', 'דו״ח ״סופי״.pdf'],
-  ['a "b".txt', 'a "b".txt'],
-])('leaves the abbreviation in the name of a copy of %j', (name, outside) => {
-  expect(nameOutside(name)).toBe(outside);
 });
 
 it('tells files apart that become the same name, however long it is', () => {

@@ -7,6 +7,7 @@ import {
   type CopyToThisComputerResult as Result,
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import { nameOutside } from '../../../../src/shared/safe-file-name.ts';
 import { fill } from '../../../../src/shared/texts/text-record.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
@@ -16,7 +17,6 @@ import { filled, received, someNames, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
 import type { KeptFile } from './kept-files.ts';
 import { nameInText } from './name-parts.ts';
-import { nameOutside } from './name-to-keep.ts';
 
 const { itemsMax } = COPY_TO_THIS_COMPUTER_LIMITS;
 

@@ -1,10 +1,10 @@
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { DRAG_STAGE_MAX_BYTES } from '../../../../src/shared/contracts/whole-files.ts';
+import { nameOutside } from '../../../../src/shared/safe-file-name.ts';
 import { tell } from '../desk/notices.tsx';
 import { isMainWindow } from '../program.ts';
 import { texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
-import { nameOutside } from './name-to-keep.ts';
 
 /** The program keeps a picture of this name for the next drag too. */
 const DRAG_ICON_FILENAME = 'tovrel-drag-icon.png';

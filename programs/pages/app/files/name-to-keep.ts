@@ -16,14 +16,6 @@ export function nameToKeep(given: string, { isTaken, nameless }: OtherNames): st
   return free;
 }
 
-/**
- * What a copy on the computer is called. Not every computer takes this sign, and a line in its place
- * makes another word of an abbreviation; Hebrew has one of its own for it.
- */
-export function nameOutside(name: string): string {
-  return /\p{Script=Hebrew}/u.test(name) ? name.replaceAll('"', '״') : name;
-}
-
 function safeName(given: string): string | null {
   // It is one name, so what would part it elsewhere leads nowhere.
   const whole = given.normalize('NFKC').replace(/[/\\:]/g, '-');

@@ -4,6 +4,7 @@ import {
   SAVE_TO_COMPUTER_FILE_TYPES,
   SAVE_TO_COMPUTER_MAX_BYTES,
 } from '../../../../src/shared/contracts/save-to-computer.ts';
+import { nameOutside } from '../../../../src/shared/safe-file-name.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
@@ -12,7 +13,6 @@ import type { Tasks } from '../tasks/tasks.ts';
 import { filled, texts } from '../words.ts';
 import { COPY_FAILURES, type Copies, savedAt } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
-import { nameOutside } from './name-to-keep.ts';
 
 export async function saveCopy(
   file: KeptFile,
