@@ -42,9 +42,9 @@ export const WORKSPACE_TEXTS = {
     'هل تريد محو كل ما تحفظه المواقع هنا؟ سيتم تسجيل خروجك منها.',
   ),
   sitesRemember: p(
-    'יש אתרים שאולי עוד מכירים אותך.',
-    'Some sites may still know you.',
-    'قد لا تزال بعض المواقع تعرفك.',
+    'יש אתרים שאולי עוד מכירים אותך. כדאי לסגור מסמכים פתוחים ולנסות שוב.',
+    'Some sites may still know you. Close open documents and try again.',
+    'قد لا تزال بعض المواقع تعرفك. أغلق المستندات المفتوحة وحاول مرة أخرى.',
   ),
   sitesForgotten: p(
     'האתרים כבר לא מכירים אותך.',
