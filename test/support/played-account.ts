@@ -117,6 +117,7 @@ export function playedAccount({
     onSignInWaiting: () => () => {},
     onSignInOpeningAgain: () => () => {},
     onSignInBrowserOpened: () => () => {},
+    onSignInReturned: () => () => {},
 
     availableWays: () => ways,
     lastSignInWay: async () => lastWay,

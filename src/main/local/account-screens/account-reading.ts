@@ -15,6 +15,7 @@ export type ScreensClient = Pick<
   | 'current'
   | 'onChange'
   | 'onSignInBrowserOpened'
+  | 'onSignInReturned'
   | 'cancelSignIn'
   | 'readAccount'
   | 'listDevices'

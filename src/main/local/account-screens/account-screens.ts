@@ -224,8 +224,6 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
         if (!answer.ok) return says(codeSentence(answer.code));
         // Whoever locked the workspace while the browser was open wants nothing changed any more.
         if (flow.opening !== mine) return NOTHING_TO_SAY;
-        // From here on there is nothing to cancel.
-        show({ ...flow.page, inBrowser: false });
         freshAt = clock.elapsed();
         return carryOutHere(client, change);
       });

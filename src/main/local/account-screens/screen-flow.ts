@@ -96,14 +96,16 @@ export function screenFlow({
   }
 
   function watch(account: ScreensClient) {
+    const showBrowser = (inBrowser: boolean) => () => {
+      if (awaited !== null) show({ ...page, inBrowser });
+    };
     return [
       account.onChange(() => {
         const wasRead = isFree() && reading !== NOT_READ;
         if (wasRead && hasSignIn(account) !== reading.signedIn) void load('account');
       }),
-      account.onSignInBrowserOpened(() => {
-        if (awaited !== null) show({ ...page, inBrowser: true });
-      }),
+      account.onSignInBrowserOpened(showBrowser(true)),
+      account.onSignInReturned(showBrowser(false)),
     ];
   }
 

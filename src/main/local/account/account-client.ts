@@ -142,6 +142,8 @@ export interface LocalVimraAccountClient {
   onSignInWaiting(listener: (seconds: number) => void): () => void;
   onSignInOpeningAgain(listener: () => void): () => void;
   onSignInBrowserOpened(listener: () => void): () => void;
+  /** The person is done in the browser; the service may still take its time. */
+  onSignInReturned(listener: () => void): () => void;
 
   availableWays(): readonly SignInWay[];
   lastSignInWay(): Promise<SignInWay | null>;

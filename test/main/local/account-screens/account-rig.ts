@@ -55,6 +55,7 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
   const clock = manualClock();
   const changes = listenerList<[null, AccountChangeReason]>();
   const browserOpened = listenerList();
+  const returned = listenerList();
   const asked: string[] = [];
   const account = {
     signedIn: true,
@@ -86,6 +87,7 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
     current: () => (account.signedIn ? signIn : null),
     onChange: changes.add,
     onSignInBrowserOpened: browserOpened.add,
+    onSignInReturned: returned.add,
     cancelSignIn: () => void asked.push('cancel'),
     readAccount: async () => ({ ok: true, value: account.details }),
     listDevices: async () => ({ ok: true, value: account.computers, maxDevices: 5 }),
@@ -166,6 +168,7 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
     asked,
     screens,
     openBrowser: browserOpened.tell,
+    comeBack: returned.tell,
     /** The account changed by itself, and everybody has heard of it. */
     async change(reason: AccountChangeReason) {
       changes.tell(null, reason);

@@ -71,13 +71,15 @@ describe('signing in again', () => {
   });
 
   it('lets go of whoever never comes back from the browser', async () => {
-    const { client, asked, screens, opened, openBrowser } = rig();
+    const { client, asked, screens, opened, openBrowser, comeBack } = rig();
     client.reauthenticate = () => new Promise(() => {});
     await opened('computers');
     void screens.signInAgain();
     expect(screens.view()?.inBrowser).toBeUndefined();
     openBrowser();
     expect(screens.view()?.inBrowser).toBe(true);
+    comeBack();
+    expect(screens.view()?.inBrowser).toBeUndefined();
     screens.close();
     expect(asked).toEqual(['cancel']);
     expect((await opened()).inBrowser).toBeUndefined();

@@ -43,7 +43,10 @@ export async function signInByBrowser(
       log({ event: 'sign-in-browser-opened' });
       queueMicrotask(heard.browserOpened.tell);
     },
-    onReturned: () => log({ event: 'sign-in-returned' }),
+    onReturned() {
+      log({ event: 'sign-in-returned' });
+      queueMicrotask(heard.returned.tell);
+    },
     onOpeningAgain() {
       log({ event: 'sign-in-opening-again' });
       queueMicrotask(heard.openingAgain.tell);

@@ -90,6 +90,7 @@ interface Heard {
   readonly waiting: ListenerList<[seconds: number]>;
   readonly openingAgain: ListenerList<[]>;
   readonly browserOpened: ListenerList<[]>;
+  readonly returned: ListenerList<[]>;
 }
 
 export function clientCore(ports: AccountClientPorts): ClientCore {
@@ -100,6 +101,7 @@ export function clientCore(ports: AccountClientPorts): ClientCore {
     waiting: listenerList(),
     openingAgain: listenerList(),
     browserOpened: listenerList(),
+    returned: listenerList(),
   };
   const keeper = createSessionKeeper({
     ...ports,

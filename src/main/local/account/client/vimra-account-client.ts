@@ -69,6 +69,7 @@ export function vimraAccountClient(ports: AccountClientPorts): LocalVimraAccount
     onSignInWaiting: heard.waiting.add,
     onSignInOpeningAgain: heard.openingAgain.add,
     onSignInBrowserOpened: heard.browserOpened.add,
+    onSignInReturned: heard.returned.add,
     availableWays: () => core.availableWays,
     lastSignInWay: async () => (core.closed() ? null : lastWay.read()),
 

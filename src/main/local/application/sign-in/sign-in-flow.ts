@@ -320,6 +320,9 @@ export function createSignInFlow(ports: SignInFlowPorts) {
       account.onSignInBrowserOpened(() => {
         if (state().signingIn && flowAt('opening')) move('browser');
       }),
+      account.onSignInReturned(() => {
+        if (state().signingIn && flowAt('browser', 'opening-again')) move('working');
+      }),
       account.onSignInOpeningAgain(() => {
         if (state().signingIn && flowAt('browser')) move('opening-again');
       }),
