@@ -52,7 +52,12 @@ test('those that are ticked go together, and their buttons stay in sight', async
   expect(await read(top)).toBeGreaterThan(0);
   await press('dialog .plain');
   await expect.poll(reached).toBe('page.html');
-  xdotool('key', 'Up');
+  xdotool('key', 'ctrl+a');
+  const ticked = () => read('document.querySelectorAll(":checked").length');
+  await expect.poll(ticked).toBeGreaterThan(5);
+  xdotool('key', 'ctrl+a', 'space', 'Up', 'Up', 'shift+space');
+  await expect.poll(ticked).toBe(3);
+  xdotool('key', 'Down');
   await expect.poll(reached).toBe('File 9997.txt');
 });
 

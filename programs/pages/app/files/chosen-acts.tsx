@@ -8,16 +8,16 @@ interface ChosenActsProps {
   readonly files: KeptFiles;
   readonly copies: Copies | undefined;
   readonly chosen: ReadonlySet<string>;
-  readonly release: (files: readonly KeptFile[]) => void;
+  readonly choose: (files: readonly KeptFile[], isChosen: boolean) => void;
 }
 
 /** What can be done with the chosen files together; without a choice all are copied. */
-export function ChosenActs({ all, files, copies, chosen, release }: ChosenActsProps) {
+export function ChosenActs({ all, files, copies, chosen, choose }: ChosenActsProps) {
   const picked = all.filter(({ id }) => chosen.has(id));
   const count = picked.length;
   const wanted = count > 0 ? picked : all;
   const copy = async () => {
-    if (await copies?.copy(wanted)) release(wanted);
+    if (await copies?.copy(wanted)) choose(wanted, false);
   };
   return (
     <>

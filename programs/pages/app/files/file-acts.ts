@@ -1,4 +1,5 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
+import { eachOf } from '../../../../src/shared/queues.ts';
 import { type OutsideAct, opensOutside } from '../../../shared/outside-documents.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
@@ -47,6 +48,10 @@ export async function removeFiles(some: readonly KeptFile[], files: KeptFiles) {
   const message = filled(texts.deleteFileQuestion, { name: names });
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
   if ((await ask({ message, answers, escape: 'keep' })) === 'keep') return;
-  const removals = some.map(({ id }) => succeeds(files.remove(id)));
-  if ((await Promise.all(removals)).includes(false)) tell(texts.notDone);
+  const left: string[] = [];
+  // The engine refuses hundreds of requests at once.
+  await eachOf(some, 6, async ({ id }) => {
+    if (!(await succeeds(files.remove(id)))) left.push(id);
+  });
+  if (left.length > 0) tell(texts.notDone);
 }

@@ -16,7 +16,7 @@ interface FileRowProps extends FileActPorts {
   readonly count: number;
   /** To be copied to the computer, or deleted, with others. */
   readonly isChosen: boolean;
-  readonly choose: () => void;
+  readonly choose: (withShift: boolean) => void;
   /** The keyboard comes to this row of the list. */
   readonly isReached: boolean;
   readonly reach: () => void;
@@ -51,7 +51,7 @@ export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowPr
           type="checkbox"
           aria-label={filled(texts.chooseFile, { name: file.name })}
           checked={isChosen}
-          onChange={choose}
+          onClick={({ shiftKey }) => choose(shiftKey)}
         />
         <div>
           <FileName id={file.id} name={file.name} />

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { isCommand } from '../typing/pressed.ts';
 import type { Copies } from './copies.ts';
 import { fileActs, removeFiles } from './file-acts.ts';
 import { FileRow } from './file-row.tsx';
@@ -10,7 +11,7 @@ interface FilesListProps {
   readonly files: KeptFiles;
   readonly copies: Copies | undefined;
   readonly chosen: ReadonlySet<string>;
-  readonly choose: (id: string) => void;
+  readonly choose: (files: readonly KeptFile[], isChosen: boolean) => void;
   readonly show: (id: string) => void;
   /** That of the file which was shown last. */
   readonly last: string | null;
@@ -49,6 +50,15 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
     (next ?? list.current)?.focus({ preventScroll: true });
   });
 
+  const lastTicked = useRef('');
+  /** With Shift so are all from the last one on. */
+  const tick = (file: KeptFile, withShift: boolean) => {
+    const places = [file.id, lastTicked.current].map(id => all.findIndex(one => one.id === id));
+    const [first = 0, end = first] = places.filter(at => at >= 0).sort((one, two) => one - two);
+    lastTicked.current = file.id;
+    choose(withShift ? all.slice(first, end + 1) : [file], !chosen.has(file.id));
+  };
+
   /** Whoever acts on one of those that are ticked means them all. */
   const meant = (file: KeptFile) =>
     chosen.has(file.id) ? all.filter(({ id }) => chosen.has(id)) : [file];
@@ -72,7 +82,8 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
       setWanted(true);
     } else if (!file) return;
     else if (key === 'Enter') fileActs(file, { files, copies, show })[0]?.act();
-    else if (key === ' ') choose(file.id);
+    else if (key === ' ') tick(file, event.shiftKey);
+    else if (isCommand(event, 'a')) choose(all, !all.every(({ id }) => chosen.has(id)));
     else if (key === 'Delete') void removeFiles(meant(file), files);
     else return;
     event.preventDefault();
@@ -107,7 +118,7 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
           count={all.length}
           isChosen={chosen.has(file.id)}
           isReached={first + place === reached}
-          choose={() => choose(file.id)}
+          choose={withShift => tick(file, withShift)}
           show={show}
           reach={() => setCurrent(file.id)}
         />

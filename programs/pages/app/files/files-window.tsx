@@ -30,13 +30,13 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
   const [last, setLast] = useState<string | null>(null);
   const kept = files.all();
   const state = files.state();
-  const choose = (id: string) => {
-    const others = [...chosen].filter(other => other !== id);
-    setChosen(new Set(chosen.has(id) ? others : [...others, id]));
-  };
-  // What the person has chosen meanwhile stays chosen.
-  const release = (copied: readonly KeptFile[]) =>
-    setChosen(chosen => new Set([...chosen].filter(id => !copied.some(file => file.id === id))));
+  /** What the person has chosen meanwhile stays chosen. */
+  const choose = (some: readonly KeptFile[], isChosen: boolean) =>
+    setChosen(before => {
+      const ids = new Set(some.map(({ id }) => id));
+      const others = [...before].filter(id => !ids.has(id));
+      return new Set(isChosen ? [...others, ...ids] : others);
+    });
   const dropped = useDroppedFiles(given => void addFiles(files, given));
   const show = (id: string | null) => {
     setShown(id);
@@ -69,7 +69,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
           <button type="button" class="plain" onClick={() => chooseFiles(files)}>
             {texts.addFiles}
           </button>
-          {kept && <ChosenActs all={kept} {...{ files, copies, chosen, release }} />}
+          {kept && <ChosenActs all={kept} {...{ files, copies, chosen, choose }} />}
         </div>
         <TasksOf tasks={files.tasks} isMeant={isComing} look="plain" />
         {state !== 'kept' && <p role="status">{texts[state]}</p>}
