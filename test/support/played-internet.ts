@@ -5,6 +5,7 @@ import { serve } from '../../development/http.ts';
 import { connectToFirst } from '../../src/platform/network/connect-to-first.ts';
 import { createNetwork, type NetworkPorts } from '../../src/platform/network/network.ts';
 import type { TlsTrust } from '../../src/platform/network/new-connection.ts';
+import { LOOPBACK_ADDRESS } from '../../src/shared/contracts/local-constants.ts';
 
 /** Sites of the public internet, played on this computer; none of the rules about addresses is eased. */
 export interface PlayedInternet {
@@ -39,7 +40,9 @@ async function playInternet(): Promise<PlayedInternet> {
   const port = Number(new URL(origin).port);
   const ways: PlayedInternet['ways'] = {
     resolve: async name => led.get(name) ?? (listeners.has(name) ? [PUBLIC_ADDRESS] : []),
-    connectTo(addresses, _, patience) {
+    connectTo(addresses, to, patience) {
+      // What else is played on this computer, as the account service.
+      if (addresses.includes(LOOPBACK_ADDRESS)) return connectToFirst(addresses, to, patience);
       reached.push(...addresses.slice(0, 1));
       return connectToFirst([new URL(origin).hostname], port, patience);
     },
