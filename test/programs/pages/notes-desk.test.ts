@@ -64,6 +64,14 @@ describe('the notes on the desk', () => {
     expect(desk.view().state).toBe('kept');
   });
 
+  test('are begun one at a time: an empty one waits for whoever wants another', () => {
+    const id = desk.add();
+    expect(desk.add()).toBe(id);
+    desk.write(id, 'new');
+    expect(desk.add()).not.toBe(id);
+    expect(shown()).toEqual(['', 'new', 'one', 'two']);
+  });
+
   test('hold what was typed against all that is told of it too late', async () => {
     desk.write('a', 'mine');
     desk.told([told(1, 'c', 'new'), told(2, 'b', 'changed'), told(3, 'a', 'theirs')]);

@@ -28,7 +28,7 @@ interface DeskPorts {
 export interface NotesDesk {
   view(): DeskView;
   onChange(listener: () => void): () => void;
-  /** A new note before all others; answers its id. */
+  /** A new note before all others, or the one that was begun there and is still empty; answers its id. */
   add(): string;
   write(id: string, text: string): void;
   remove(id: string): void;
@@ -180,6 +180,8 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts): No
     view: () => ({ notes, state: stateOf(), offersUndo }),
     onChange: changed.add,
     add() {
+      const [first] = notes;
+      if (first?.text === '') return first.id;
       const id = crypto.randomUUID();
       const changedAt = new Date(clock.now()).toISOString();
       notes = [{ id, text: '', changedAt }, ...notes];

@@ -31,10 +31,6 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   const [inHand, setInHand] = useState(noteInHand);
   useChanges(desk.onChange);
   const { notes, state, offersUndo } = desk.view();
-  const undo = () => {
-    const id = desk.restore();
-    if (id !== null) setInHand(id);
-  };
   // The page is loaded anew when a part of the workspace had to start again.
   useEffect(() => memory.write(inHand), [inHand]);
   const [found, setFound] = useState<NotesBoardProps['found']>(null);
@@ -47,10 +43,18 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     setFound(null);
     setInHand(id);
   };
+  const undo = () => {
+    const id = desk.restore();
+    if (id !== null) takeInHand(id);
+  };
   const place = useRef<HTMLElement>(null);
   // An open note takes the keyboard, which belongs to the room in front.
   useWrittenBefore('notes', ({ text }) => setInHand(text), useContext(InFront));
-  const add = () => setInHand(desk.add());
+  const add = () => {
+    setInHand(desk.add());
+    // Where it was open already, the keyboard comes back to it.
+    setFound({ line: '' });
+  };
   useRoomKeys(place, {
     z: undo,
     n: add,
