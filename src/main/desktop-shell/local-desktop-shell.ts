@@ -161,6 +161,15 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     return leave !== null || page.isDestroyed() || gate.lockInProgress();
   }
   mainWindow.onReloadWanted(() => void reloadPage());
+  /** One after the other, so that the person has one question at a time; whichever they stay on stays. */
+  async function reloadFurtherPages() {
+    const mayGo = () => !gate.coverModeActive() && !gate.lockInProgress();
+    for (const window of registry.pageWindows()) {
+      if (window === mainWindow.getMainWindow() || !mayGo()) continue;
+      const leave = await workGuard.confirmReload(window.page);
+      if (leave && registry.stays(window) && mayGo()) window.page.reload();
+    }
+  }
   return Object.freeze<LocalDesktopShell>({
     mainWindowPort: mainWindowPort({
       gate,
@@ -194,9 +203,9 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
         await application.followPageLanguage(wanted);
       }
       // The new page opens them again.
-      if (await reloadPage()) return;
+      if (await reloadPage()) void reloadFurtherPages();
       // Else the cards would speak another language than the page until the next lock.
-      await application.followPageLanguage(spokenInPage);
+      else await application.followPageLanguage(spokenInPage);
     }),
     closeBrowserViews: teardown.closeViews,
     approveQuit: workGuard.approveQuit,

@@ -2,6 +2,8 @@ import { expect, it } from 'vitest';
 import type { DesktopShellOptions } from '../../../src/main/desktop-shell/desktop-shell-ports.ts';
 import { createEditorProtection } from '../../../src/main/work-guard/editor-protection.ts';
 import { createWorkGuard } from '../../../src/main/work-guard/work-guard.ts';
+import type { Page } from '../../../src/platform/pages.ts';
+import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { desktopShellRig } from './rig.ts';
 
 const WINDOW = { width: 400, height: 300 };
@@ -75,16 +77,21 @@ async function choosingLanguage(given: Partial<DesktopShellOptions> = {}) {
   language = 'ar';
   void rig.shell.followLanguage();
   await rig.settle();
+  /** The person says whether they leave a page as it is. */
+  async function answerOn(asked: Page, leaves: boolean) {
+    const [question] = rig.host.sentTo(asked).at(-1)?.values ?? [];
+    rig.host.from(asked).send('work-guard:result', question, leaves);
+    await rig.settle();
+  }
   return {
     ...{ ...rig, page },
     loads: () => rig.host.asked('page.load').length,
-    /** The card goes, and the person says whether they leave the page as it is. */
+    answerOn,
+    /** The card goes, and they are asked about the workspace's own page. */
     async answer(leaves: boolean) {
       endCard?.();
       await rig.settle();
-      const [question] = rig.host.sentTo(page).at(-1)?.values ?? [];
-      rig.host.from(page).send('work-guard:result', question, leaves);
-      await rig.settle();
+      await answerOn(page, leaves);
     },
   };
 }
@@ -96,6 +103,19 @@ it('lets the page follow a new language only once the card is gone on which it w
   expect(loads()).toBe(before + 1);
   await shell.followLanguage();
   expect(loads()).toBe(before + 1);
+});
+
+it('has further windows follow too, but for one on which the person stays', async () => {
+  const { pageDesktop, pageSession, host, answer, answerOn } = await choosingLanguage();
+  const [notes, files] = ['notes', 'files'].map(room => {
+    const { page } = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+    void page.load(`${LOCAL_ORIGIN}/panel/${room}`);
+    return page;
+  }) as [Page, Page];
+  await answer(true);
+  await answerOn(notes, false);
+  await answerOn(files, true);
+  expect(host.asked('page.go')).toEqual([{ page: files.id, to: 'reload' }]);
 });
 
 it('goes back to the language of a page on which the person stays', async () => {
