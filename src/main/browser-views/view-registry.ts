@@ -25,10 +25,7 @@ export interface ViewRegistry {
   /** Told once for each, while it still knows its host. */
   onReleased(listener: (record: ViewRecord) => void): void;
   /** Asks nobody. False: an open document stays. A later view of this id goes on where it was. */
-  destroyManagedBrowserView(
-    record: ViewRecord,
-    options?: { readonly isForGood?: boolean },
-  ): boolean;
+  destroyManagedBrowserView(record: ViewRecord): boolean;
   destroyRecordsWhere(test: (record: ViewRecord) => boolean): void;
 }
 
@@ -46,10 +43,10 @@ export function createViewRegistry({ clock }: { readonly clock: Clock }): ViewRe
     record.host?.removeView(record.view);
   }
 
-  function destroyManagedBrowserView(record: ViewRecord, { isForGood = false } = {}): boolean {
+  function destroyManagedBrowserView(record: ViewRecord): boolean {
     if (isWordEditor(record) && !record.view.page.isDestroyed()) return false;
     releaseManagedRecord(record);
-    record.view.destroy(isForGood ? {} : { keptAs: record.id });
+    record.view.destroy({ keptAs: record.id });
     return true;
   }
 

@@ -129,6 +129,15 @@ test('a name is used anew only in its own window, and there are never more than 
   expect(last.isDestroyed()).toBe(true);
 });
 
+test('a view goes on with what was typed in it once the page around it was loaded anew', async () => {
+  const { main, newest, host } = await managedViews();
+  await main.ask('create', { id: 'a', url: URL_A });
+  const before = newest().id;
+  await main.ask('create', { id: 'a', url: URL_A });
+  expect(host.asked('page.destroy')).toEqual([{ page: before, keptAs: 'a' }]);
+  expect(host.asked('page.load').at(-1)).toMatchObject({ page: newest().id, resumes: 'a' });
+});
+
 test('a view goes to another window with all that its page has, or ends after a while', async () => {
   const { main, other, newest, clock, ground } = await managedViews();
   await main.ask('create', { id: 'a', url: URL_A, bounds: PLACE, visible: true });

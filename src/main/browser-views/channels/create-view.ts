@@ -74,7 +74,7 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
     }
     const partition = normalizePartition(options.partition);
     if (partition === null) return rejectCreate('Invalid partition');
-    if (known !== null) registry.destroyManagedBrowserView(known, { isForGood: true });
+    if (known !== null) registry.destroyManagedBrowserView(known);
 
     const view = makeView(partition);
     if ('error' in view) return rejectCreate(view.error);
