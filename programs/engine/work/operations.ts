@@ -1,4 +1,3 @@
-import type { WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import type { EngineOperation } from '../../../src/shared/contracts/engine-work.ts';
 import { SECRET_BYTES } from '../../../src/shared/contracts/local-constants.ts';
 import {
@@ -72,8 +71,9 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
       return { state: 'none', previousStoreKept: false };
     }
     const complete = async () => {
-      const brokeOff = await brokenOff(given);
       await clearUnfinishedBackup(given.root);
+      // Killed before it changed anything: nobody was told that it came to nothing.
+      const brokeOff = await hasBegunRestore(given);
       const outcome = await completeSwitch(given, work.step);
       return outcome.state === 'none' && brokeOff ? { ...outcome, brokeOff } : outcome;
     };
@@ -102,12 +102,6 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
     return estimateBackup(required(settings, { ...ROOTS, archivePath: isPath }), work);
   },
 });
-
-/** What was killed before it changed anything: nobody was told that it came to nothing. */
-async function brokenOff(roots: WorkspaceRoots): Promise<'backup' | 'restore' | null> {
-  if (await hasUnfinishedBackup(roots.root)) return 'backup';
-  return (await hasBegunRestore(roots)) ? 'restore' : null;
-}
 
 function required<Required extends Shape, Optional extends Shape = Record<never, never>>(
   value: unknown,

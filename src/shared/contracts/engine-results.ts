@@ -60,7 +60,7 @@ export const ENGINE_RESULTS = Object.freeze({
     readMembers(
       result,
       { state: oneOf(['none', 'completed', 'abandoned']), previousStoreKept: isBoolean },
-      { brokeOff: oneOf(['backup', 'restore']) },
+      { brokeOff: oneOf([true]) },
     ),
   'back-up': (result: Fields) =>
     readMembers(result, {

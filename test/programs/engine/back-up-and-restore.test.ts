@@ -112,10 +112,6 @@ describe('a backup', () => {
     const unfinished = 'workspace.kelvora-backup-2.unfinished';
     expect(await names()).toContain(unfinished);
     const end = { state: 'none', previousStoreKept: false };
-    expect(await engine.completeLocalWorkspaceSwitch(options)).toEqual({
-      ...end,
-      brokeOff: 'backup',
-    });
     expect(await engine.completeLocalWorkspaceSwitch(options)).toEqual(end);
     const cleared = ['engine', 'files', 'workspace.kelvora-backup'];
     expect((await names()).sort()).toEqual(cleared);
@@ -242,7 +238,7 @@ describe('a restore', () => {
       const after = await contentsOf(roots, KEY);
       expect([before, saved]).toContainEqual(after);
       if (state === 'completed') expect(after).toEqual(saved);
-      if (brokeOff) expect([brokeOff, after]).toEqual(['restore', before]);
+      if (brokeOff) expect(after).toEqual(before);
       outcomes.add(state);
       expect((await readdir(join(roots.root, '..'))).length).toBe(3);
     }

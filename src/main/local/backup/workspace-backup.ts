@@ -112,8 +112,8 @@ interface FinishedRestore {
   /** Its files were gone, so the workspace is the one from before. */
   readonly abandoned: boolean;
   readonly previousStoreKept: boolean;
-  /** What an earlier run was killed in, with the workspace as it was. */
-  readonly brokeOff?: 'backup' | 'restore';
+  /** An earlier run was killed in one, with the workspace as it was. */
+  readonly brokeOff?: true;
 }
 
 /** Runs at every start, before anything opens the workspace. */

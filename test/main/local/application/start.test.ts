@@ -12,7 +12,6 @@ import type { SupervisorPhase } from '../../../../src/main/local/programs/superv
 import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
 import { LocalShellError } from '../../../../src/main/local/vault/shell-error.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
-import { settled } from '../../../support/manual-clock.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { PIN, rig } from '../access/rig.ts';
 import { applicationOptions } from './application-options.ts';
@@ -150,19 +149,15 @@ const vaultRefuses =
 it.each([
   [{ finished: true }, { kind: 'restore', ok: true, code: null }],
   [{ abandoned: true }, { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_UNDONE' }],
-  [{ brokeOff: 'backup' as const }, { kind: 'backup', ok: false, code: 'LOCAL_BACKUP_FAILED' }],
-  [{ brokeOff: 'restore' as const }, { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_FAILED' }],
-])(
-  'the start after a backup or restore was interrupted says how it ended: %o',
-  async (end, result) => {
-    const fakes = make();
-    const none = { finished: false, abandoned: false, previousStoreKept: false };
-    fakes.factories.finishRestore.mockResolvedValue({ ...none, ...end });
-    const application = fakes.build();
-    await application.start();
-    expect(application.current().result).toEqual(result);
-  },
-);
+  [{ brokeOff: true as const }, { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_FAILED' }],
+])('the start after a restore was interrupted says how it ended: %o', async (end, result) => {
+  const fakes = make();
+  const none = { finished: false, abandoned: false, previousStoreKept: false };
+  fakes.factories.finishRestore.mockResolvedValue({ ...none, ...end });
+  const application = fakes.build();
+  await application.start();
+  expect(application.current().result).toEqual(result);
+});
 
 describe('a start that cannot go on', () => {
   it.each<[string, (fakes: Fakes) => void, string, boolean]>([
@@ -325,7 +320,7 @@ it('starts no programs after the stop, whoever stopped them for a while', async 
   await application.start();
   seen.length = 0;
   const saved = application.backUp('/backup');
-  await settled();
+  await expect.poll(() => seen).toEqual(['programs stopped']);
   await application.shutdown();
   world.backupDone();
   await saved;

@@ -77,6 +77,31 @@ test('a person lives with the program from the first start to the removal', asyn
   for (const secret of [recoveryKey, PIN, computer.home]) expect(lines).not.toContain(secret);
 });
 
+test('every start says how the last backup ended, until the person has read it', async () => {
+  const computer = await installation();
+  const first = await computer.start();
+  await firstRun(first);
+  const archive = join(computer.home, 'mine.kelvora-backup');
+  const saving = first.application.backUp(archive);
+  await expect.poll(() => first.state().operation).not.toBeNull();
+  await first.application.shutdown();
+  await saving;
+  const code = 'LOCAL_BACKUP_FAILED';
+  for (let start = 0; start < 2; start += 1) {
+    const unread = await computer.start();
+    expect(unread.state().result).toEqual({ kind: 'backup', ok: false, code });
+    if (start === 1) unread.application.dismissResult();
+    await unread.application.shutdown();
+  }
+
+  const next = await computer.start();
+  await next.shows('locked');
+  await next.application.unlock(PIN);
+  await next.application.backUp(archive);
+  await next.application.shutdown();
+  expect((await computer.start()).state().result).toMatchObject({ kind: 'backup', ok: true });
+});
+
 test('whoever deletes the plain files of the vault reads no recovery key', async () => {
   const computer = await installation();
   const first = await computer.start();

@@ -1,4 +1,5 @@
 import { guardedAsync } from '../../../../shared/guarded.ts';
+import { backupNote } from '../../backup/backup-note.ts';
 import type { LocalWorkspaceBackups } from '../../backup/workspace-backup.ts';
 import { type ApplicationCore, askToClosePages, workspaceOpen } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
@@ -14,7 +15,8 @@ export function backupOperations(
   lockNow: () => Promise<void>,
   firstRestore: Pick<FirstRestore, 'offered' | 'inspect' | 'choose'>,
 ) {
-  const { store, made, log } = core;
+  const { folders, store, made, log } = core;
+  const note = backupNote(folders.local);
 
   async function run(kind: Kind, archivePath: string): Promise<void> {
     const backups = made.workspace?.backups;
@@ -24,6 +26,7 @@ export function backupOperations(
     if (closePages === null || !workspaceOpen(core)) return;
     const operate = kind === 'backup' ? backups.backUp : backups.restore;
     const result = await showOperation(core, kind, async onEvent => {
+      if (kind === 'backup') await note.write(archivePath);
       await closePages();
       return operate({ archivePath, onEvent });
     });
@@ -73,6 +76,9 @@ export function backupOperations(
 
     /** Shows a refusal that was decided before anything ran. */
     showResult: (kind: Kind, code: string) => store.set({ result: refusalOf(kind, code) }),
-    dismissResult: () => store.set({ result: null }),
+    dismissResult() {
+      store.set({ result: null });
+      void note.remove();
+    },
   });
 }

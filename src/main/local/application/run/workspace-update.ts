@@ -1,4 +1,5 @@
 import type { Progress } from '../../../../shared/contracts/local-window-contract.ts';
+import { backupNote } from '../../backup/backup-note.ts';
 import { engineKeysFrom } from '../../backup/engine-keys.ts';
 import type { EngineFacade } from '../../engine/engine-facade.ts';
 import { isEngineWorkerEnded } from '../../engine/engine-work-error.ts';
@@ -45,8 +46,14 @@ async function finishRestore(
     store.set({ result: doneOf('restore') });
   }
   if (brokeOff) {
-    log(`an interrupted ${brokeOff} came to nothing`);
-    store.set({ result: refusalOf(brokeOff, OPERATION_FAILED[brokeOff]) });
+    log('an interrupted restore came to nothing');
+    store.set({ result: refusalOf('restore', OPERATION_FAILED.restore) });
+  }
+  const backup = await backupNote(folders.local).ending();
+  if (backup !== null) {
+    log(`nobody has read yet how the last backup ended: ${backup}`);
+    const { backup: code } = OPERATION_FAILED;
+    store.set({ result: backup === 'saved' ? doneOf('backup') : refusalOf('backup', code) });
   }
   if (!abandoned) return;
   log('an interrupted restore was undone: its restored files were gone');
