@@ -1,5 +1,4 @@
-import { type Outcome, refused } from '../../../shared/coded-error.ts';
-import { isLocalShellError } from '../vault/shell-error.ts';
+import { codeOf, type Outcome, refused } from '../../../shared/coded-error.ts';
 import { type AccessCore, DONE } from './access-core.ts';
 import { CLOSED_BY_LOCK, MOVE_BY_PIN } from './access-states.ts';
 import type { BoundAccount } from './bound-account.ts';
@@ -91,7 +90,7 @@ export function accessSettling(
       if (!isSettled) move(MOVE_BY_PIN[found]);
       return DONE;
     } catch (error) {
-      return notAvailable(isLocalShellError(error) ? error.code : 'LOCAL_ACCESS_FAILED');
+      return notAvailable(codeOf(error, 'LOCAL_ACCESS_FAILED'));
     }
   }
 
