@@ -11,18 +11,24 @@ interface Told {
 }
 
 const notice = shownValue<Told>({ text: '' });
-/** What still goes on: it shows again after everything that is told meanwhile. */
+/** What still goes on. */
 let underWay = '';
+/** What the person has not followed yet. */
+let waiting: Told | null = null;
 let cancel = () => {};
+
+/** Shows again after everything that is told meanwhile. */
+const lasting = () => (underWay === '' && waiting) || { text: underWay };
 
 /**
  * Tells the person something that needs no answer, where no page from outside can lie above it. What
- * leads somewhere waits for them until something else is told.
+ * leads somewhere waits for them.
  */
 export function tell(text: string, show?: () => void): void {
-  notice.become({ text: text || underWay, show });
+  if (show) waiting = { text, show };
+  notice.become(text === '' ? lasting() : { text, show });
   cancel();
-  cancel = show ? () => {} : systemClock.after(SEEN_MS, () => notice.become({ text: underWay }));
+  cancel = show ? () => {} : systemClock.after(SEEN_MS, () => notice.become(lasting()));
 }
 
 export async function tellWhile<T>(text: string, work: Promise<T>): Promise<T> {
@@ -38,6 +44,7 @@ export async function tellWhile<T>(text: string, work: Promise<T>): Promise<T> {
 
 /** It is not so any more. */
 export function takeBack(text: string): void {
+  if (waiting?.text === text) waiting = null;
   if (notice.now().text === text) tell('');
 }
 
@@ -45,7 +52,7 @@ export function Notice() {
   useChanges(notice.onChange);
   const { text, show } = notice.now();
   const follow = () => {
-    tell('');
+    takeBack(text);
     show?.();
   };
   return (
