@@ -100,9 +100,13 @@ function Content({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
 
 function TextContent({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
   const [text, setText] = useState<string | null | undefined>();
+  const [isWhole, setWhole] = useState(true);
   useEffect(() => {
     files.readBeginning(file.id).then(
-      beginning => setText(shownText(beginning, language)),
+      beginning => {
+        setText(shownText(beginning, language));
+        setWhole(beginning.length >= file.size);
+      },
       () => setText(null),
     );
   }, [file.id]);
@@ -118,6 +122,7 @@ function TextContent({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can move it
     <pre ref={reader} {...ownDirection(text)} tabIndex={0}>
       {text}
+      {!isWhole && <p dir="auto">{texts.onlyBeginning}</p>}
     </pre>
   );
 }

@@ -30,6 +30,11 @@ export const FILES_TEXTS = {
     'This file cannot be shown here. Save a copy to open it in another program.',
     'لا يمكن عرض هذا الملف هنا. احفظ نسخة منه لفتحها في برنامج آخر.',
   ),
+  onlyBeginning: p(
+    'זו רק ההתחלה. כדי לקרוא הכול אפשר לשמור עותק ולפתוח אותו בתוכנה אחרת.',
+    'This is only the beginning. To read it all, save a copy and open it in another program.',
+    'هذه البداية فقط. لقراءة الملف كله احفظ نسخة منه وافتحها في برنامج آخر.',
+  ),
   emptyFile: p('הקובץ הזה ריק.', 'This file is empty.', 'هذا الملف فارغ.'),
   openFile: p('פתיחה', 'Open', 'فتح'),
   openingOutside: p('נפתח…', 'Opening…', 'جارٍ الفتح…'),
