@@ -44,7 +44,6 @@ const rooms = openRooms();
 const { notes, findNotes, kept, tasks, mailboxes, files } = rooms;
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, notes });
 const { keepDesk } = rememberDesk({ desk, elsewhere, written: lastWritten, files, clock });
-if (elsewhere) void elsewhere.begin();
 followBrokenOff({
   files: kept,
   showFiles: () => desk.open('files'),

@@ -13,6 +13,8 @@ const { rememberDesk } = await import('../../../programs/pages/app/desk/remember
 interface Elsewhere {
   windows: readonly DeskWindow[];
   front?: DeskWindow;
+  /** The page alone was loaded anew. */
+  stayed?: boolean;
 }
 
 /** A workspace that outlives the page, which begins anew as after a lock. */
@@ -37,6 +39,7 @@ function remembering() {
     const ports = { browser: playedViews().browser, zoom: () => 1, openOutside: async () => true };
     const tabs = openTabs({ ...ports, desk });
     const elsewhere = {
+      begin: async () => out.stayed === true,
       windows: () => out.windows,
       front: () => out.front ?? null,
       onChange: () => () => {},
@@ -115,6 +118,18 @@ it('a room in whose own window the person worked comes back in front, on the pag
   const after = begin();
   await expect.poll(after.rooms).toEqual(['browser', 'files', 'notes']);
   expect(after.tabs.chosen()?.view.page().address).toBe('https://moved/');
+});
+
+it('what stands in windows of its own does not come back to a desk that was cleared by that', async () => {
+  const { begin, clock } = remembering();
+  const before = begin();
+  before.desk.open('files');
+  await settled();
+  await before.keepDesk();
+  const after = begin({ windows: [], stayed: true });
+  await clock.advance(5_000);
+  await after.keepDesk();
+  expect(after.rooms()).toEqual(['notes']);
 });
 
 it('what the person has in front is there again after a power cut a moment later', async () => {

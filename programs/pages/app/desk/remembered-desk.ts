@@ -3,14 +3,17 @@ import { serialQueue } from '../../../../src/shared/queues.ts';
 import { parseJson } from '../../../../src/shared/strict-read.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import { DESK_FILE } from '../../../shared/desk.ts';
+import type { Elsewhere } from '../panels/elsewhere.ts';
 import type { WorkspaceFiles } from '../workspace.ts';
 import { type Desk, withBelow, withInFront } from './desk.ts';
 import { type lastWritten, withWritten } from './written.ts';
 
+type StandsElsewhere = Pick<Desk, 'windows' | 'front' | 'onChange'> & Pick<Elsewhere, 'begin'>;
+
 export interface RememberedDeskPorts {
   readonly desk: Pick<Desk, 'isNew' | 'windows' | 'bringBack' | 'onChange'>;
   /** What has left the desk for windows of its own, which a lock ends too. */
-  readonly elsewhere?: Pick<Desk, 'windows' | 'front' | 'onChange'> | undefined;
+  readonly elsewhere?: StandsElsewhere | undefined;
   readonly written: Pick<typeof lastWritten, 'in' | 'bringBack' | 'onChange'>;
   readonly files: Pick<WorkspaceFiles, 'read' | 'write'>;
   readonly clock: Clock;
@@ -52,7 +55,9 @@ export function rememberDesk({ desk, elsewhere, written, files, clock }: Remembe
   }
 
   async function begin() {
-    if (desk.isNew) desk.bringBack(await readLast());
+    // While something stands elsewhere, an empty desk is one that the person has cleared.
+    const isCleared = await elsewhere?.begin();
+    if (desk.isNew && !isCleared) desk.bringBack(await readLast());
     written.bringBack(desk.windows());
     remembered = '';
     keepSoon();

@@ -126,8 +126,8 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
 
   return Object.freeze({
     onChange: changed.add,
-    /** After this page was loaded anew, others may still stand. */
-    async begin() {
+    /** True: others still stand, since this page alone was loaded anew. */
+    async begin(): Promise<boolean> {
       const [panels, small] = await Promise.all([
         program.listDetachedWindows(),
         program.listPipWindows(),
@@ -137,6 +137,7 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
       followStanding(hearStanding);
       addEventListener('focus', () => use(null));
       for (const { id, room } of desk.windows()) if (out.has(room)) desk.close(id);
+      return out.size > 0;
     },
     holds: (room: Room) => out.has(room),
     /** As they would stand on the desk. */
