@@ -62,7 +62,16 @@ export const RELEASE = {
 export const GOOGLE_CLIENTS = process.env.KELVORA_GOOGLE_CLIENTS;
 
 const BUNDLE = { absWorkingDir: ROOT, bundle: true, sourcemap: true, logLevel: 'warning' };
-const NODE = { platform: 'node', format: 'esm', target: 'node20', packages: 'external' };
+const NODE = {
+  platform: 'node',
+  format: 'esm',
+  target: 'node20',
+  packages: 'external',
+  // Node keeps a text in two bytes a letter once one of them is Hebrew, and all of it as long as it runs.
+  charset: 'ascii',
+  minifyWhitespace: true,
+  minifySyntax: true,
+};
 /** Bundled, unlike other packages: what Node itself reads of this old kind takes it ten times the memory. */
 const WITH_WS = {
   alias: { ws: join(ROOT, 'node_modules/ws/wrapper.mjs') },
