@@ -95,6 +95,8 @@ def set_engine_switches(switches):
     words.append("--log-level=3")  # A page's failures are told as events.
     # By it a page would have newer engines ask any site, past every rule of its session.
     words.append("--disable-features=FedCm")
+    # Only programs that a page never meets would start from it, and they start without it too.
+    words.append("--no-unsandboxed-zygote")
     if hasattr(os, "getuid") and os.getuid() == 0:
         words.append("--no-sandbox")  # It cannot run as root.
     if lacks_shared_memory():

@@ -10,6 +10,8 @@ os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false;default.wa
 if sys.platform == "linux" and not os.path.exists("/dev/dri"):
     # Without a graphics card OpenGL is only imitated, and every picture takes much longer.
     os.environ.setdefault("QT_QUICK_BACKEND", "software")
+    # Else the imitation is loaded all the same, and takes 15 MB.
+    os.environ.setdefault("QT_XCB_GL_INTEGRATION", "none")
 # Else the engine tells screen readers nothing of its pages. Qt asks the desktop whether there are any.
 os.environ.setdefault("QTWEBENGINE_ENABLE_LINUX_ACCESSIBILITY", "1")
 try:
