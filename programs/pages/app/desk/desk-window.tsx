@@ -87,8 +87,6 @@ export function DeskWindowFrame({
             desk.move(id, next),
           )(press)
         }
-        // Whoever moves the window goes on typing where they were.
-        onMouseDown={event => isOnButton(event.target) || event.preventDefault()}
         // Who presses a button twice, as to close two tabs, means nothing else.
         onDblClick={({ target }) => isOnButton(target) || toggle()}
       >
@@ -120,7 +118,12 @@ export function DeskWindowFrame({
         <InFront.Provider value={isFront}>{children}</InFront.Provider>
       </div>
       {fill === null && (
-        <div class="corner" onPointerDown={dragged(frame, resized, next => desk.move(id, next))} />
+        <div
+          class="corner"
+          onPointerDown={press =>
+            dragged(drawn(frame, section.current), resized, next => desk.move(id, next))(press)
+          }
+        />
       )}
     </section>
   );
@@ -163,7 +166,10 @@ function dragged(
 ) {
   return (press: TargetedPointerEvent<HTMLElement>) => {
     const { currentTarget: handle, target, pointerId, clientX, clientY } = press;
-    if (press.button !== 0 || isOnButton(target)) return;
+    if (isOnButton(target)) return;
+    // The person goes on typing where they were.
+    handle.addEventListener('mousedown', event => event.preventDefault(), { once: true });
+    if (press.button !== 0) return;
     handle.setPointerCapture(pointerId);
     let isDragging = false;
     const follow = (event: PointerEvent) => {
