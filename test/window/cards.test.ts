@@ -11,7 +11,7 @@ import { INTERFACE_LANGUAGES } from '../../src/shared/interface-language.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { exampleViews } from '../support/window-views.ts';
-import { pressOn, writeOn } from './page-acts.ts';
+import { actOn, pressOn, writeOn } from './page-acts.ts';
 import { realDesktop } from './real-desktop.ts';
 
 /** The folder for a picture of every card, for whoever wants to look at them. */
@@ -151,6 +151,25 @@ test('a PIN is seen only until it is sent or the person looks elsewhere', async 
     await page.run(end);
     expect(await type()).toBe('password');
   }
+});
+
+test('a PIN that was sent is not brought back by undoing or redoing', async () => {
+  const page = await cardPage();
+  page.send(WINDOW_VIEW_CHANNEL, exampleViews('en').locked);
+  const typed = () => page.value(`document.querySelector('.typed').value`);
+  await actOn(
+    page,
+    '.typed',
+    `found.focus(); document.execCommand('insertText', false, 'garden');`,
+  );
+  expect(await typed()).toBe('garden');
+  await page.run(`document.forms[0].requestSubmit()`);
+  expect(await typed()).toBe('');
+  for (const command of ['undo', 'redo', 'redo']) {
+    await page.run(`document.execCommand('${command}')`);
+    expect(await typed()).toBe('');
+  }
+  expect(await page.value(`document.activeElement.matches('.typed')`)).toBe(true);
 });
 
 test('a computer is renamed without what slipped in, and never in part', async () => {

@@ -1,4 +1,4 @@
-import type { TargetedKeyboardEvent } from 'preact';
+import { Fragment, type TargetedKeyboardEvent } from 'preact';
 import { useEffect, useId, useState } from 'preact/hooks';
 import type { CodedProblem } from '../../shared/contracts/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
@@ -23,7 +23,8 @@ export function NewPin({ action, refusal }: NewPinProps) {
   const { view, t } = useCard();
   const { isSent, send } = useSending();
   const [typed, setTyped] = useState(NOTHING_TYPED);
-  const [mismatches, setMismatches] = useState(0);
+  const [tries, setTries] = useState(0);
+  const [isMismatch, setMismatch] = useState(false);
   const standing = useProblem(refusal);
   const sight = useSight(typed);
   const problemId = useId();
@@ -31,8 +32,7 @@ export function NewPin({ action, refusal }: NewPinProps) {
   const { now, pin, again } = typed;
   const isWhole = pin !== '' && again !== '' && (now !== '' || !changes);
   const maySend = isWhole && !view.busy && !view.pageDialogOpen && !standing.waits;
-  const problem =
-    mismatches > 0 ? { code: `mismatch ${mismatches}`, text: t('pinMismatch') } : standing;
+  const problem = isMismatch ? { code: `mismatch ${tries}`, text: t('pinMismatch') } : standing;
   const isNotProved = changes && !isSent && NOT_PROVED.test(problem.code ?? '');
   // What is being typed now is another PIN than the one refused.
   const isAnother = pin || again || isSent || (isNotProved && now);
@@ -44,10 +44,11 @@ export function NewPin({ action, refusal }: NewPinProps) {
   function save(event: Event) {
     event.preventDefault();
     if (!maySend) return;
-    setMismatches(pin === again ? 0 : mismatches + 1);
+    setMismatch(pin !== again);
     if (pin === again) send(action, ...(changes ? [now, pin] : [pin]));
     // Hidden letters cannot be mended, only typed anew. Nothing is wrong yet with the PIN of now.
     setTyped({ ...NOTHING_TYPED, now });
+    setTries(tries + 1);
   }
   /** Whoever ends a field with Enter types on in the next. */
   function goOn({ key, target, currentTarget }: TargetedKeyboardEvent<HTMLFormElement>) {
@@ -65,15 +66,18 @@ export function NewPin({ action, refusal }: NewPinProps) {
   });
   return (
     <form onSubmit={save} onKeyDown={goOn}>
-      {changes && (
-        <Field {...field('now')} label={t('pinNowLabel')} problem={isNotProved ? code : null} />
-      )}
-      <Field
-        {...field('pin')}
-        label={t(changes ? 'pinNewLabel' : 'pinLabel')}
-        problem={isNotProved ? null : code}
-      />
-      <Field {...field('again')} label={t('pinRepeatLabel')} />
+      {/* Undoing would bring the PINs back into the same fields. */}
+      <Fragment key={tries}>
+        {changes && (
+          <Field {...field('now')} label={t('pinNowLabel')} problem={isNotProved ? code : null} />
+        )}
+        <Field
+          {...field('pin')}
+          label={t(changes ? 'pinNewLabel' : 'pinLabel')}
+          problem={isNotProved ? null : code}
+        />
+        <Field {...field('again')} label={t('pinRepeatLabel')} />
+      </Fragment>
       {text && (
         <Problem key={code} id={problemId}>
           {text}

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useId, useRef, useState } from 'preact/hooks';
+import { useEffect, useId, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { MOST_DEVICE_NAME, plainDeviceName } from '../../shared/computer-names.ts';
 import type { WindowAction } from '../../shared/contracts/local-window-contract.ts';
 import { plainInvitationCode } from '../../shared/sign-in-ways.ts';
@@ -23,6 +23,8 @@ interface FieldProps {
   /** Another field follows. */
   readonly hasNext?: boolean;
   readonly readOnly?: boolean;
+  /** It takes the place of a field that had the keyboard. */
+  readonly isAnew?: boolean;
 }
 
 export function Field(props: FieldProps) {
@@ -30,9 +32,12 @@ export function Field(props: FieldProps) {
   // A name has the direction of its own letters, and stands as the page does before there are any.
   const nameDirection = value === '' ? undefined : 'auto';
   const { view } = useCard();
-  const { readOnly = view.busy } = props;
+  const { readOnly = view.busy, isAnew = false } = props;
   const id = useId();
   const input = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    if (isAnew) input.current?.focus();
+  }, []);
   useEffect(() => {
     if (problem === null || view.busy) return;
     // A screen reader says it with the field, once that has the keyboard anew.
@@ -103,6 +108,7 @@ export function TypedForm(props: TypedFormProps) {
   const [value, setValue] = props.typed ?? own;
   const [sent, setSent] = useState('');
   const [isNext, setNext] = useState(false);
+  const [pinsSent, setPinsSent] = useState(0);
   const sight = useSight(value);
   const problemId = useId();
   const isPin = kind === 'pin';
@@ -132,10 +138,14 @@ export function TypedForm(props: TypedFormProps) {
     const left = isPin ? '' : value;
     setValue(left);
     setSent(left);
+    if (isPin) setPinsSent(pinsSent + 1);
   }
   return (
     <form onSubmit={submit}>
       <Field
+        // Undoing would bring the PIN back into the same field.
+        key={pinsSent}
+        isAnew={pinsSent > 0}
         label={label}
         kind={kind}
         value={value}
