@@ -1,4 +1,4 @@
-import { useContext, useEffect, useRef, useState } from 'preact/hooks';
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { text } from '../../../../src/shared/strict-read.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
@@ -49,7 +49,13 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   };
   const place = useRef<HTMLElement>(null);
   // An open note takes the keyboard, which belongs to the room in front.
-  useWrittenBefore('notes', ({ text }) => setInHand(text), useContext(InFront));
+  const isInFront = useContext(InFront);
+  useWrittenBefore('notes', ({ text }) => setInHand(text), isInFront);
+  const offer = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    // The keyboard went with the note.
+    if (isInFront && document.activeElement === document.body) offer.current?.focus();
+  }, [notes]);
   const add = () => {
     setInHand(desk.add());
     // Where it was open already, the keyboard comes back to it.
@@ -66,7 +72,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     <div class="notes-room">
       <header ref={place}>
         {offersUndo && (
-          <div class="undo" role="status">
+          <div ref={offer} class="undo" role="status" tabIndex={-1} aria-label={texts.deleted}>
             {texts.deleted}
             <button type="button" onClick={undo}>
               {texts.undo}
