@@ -52,7 +52,7 @@ export function deletedNotes(
     add: (note: Note, next: string | null) => change([...deleted, { note, next }]),
     takeLast() {
       const last = deleted.at(-1);
-      change(deleted.slice(0, -1));
+      if (last) change(deleted.slice(0, -1));
       return last;
     },
   });

@@ -66,8 +66,6 @@ export function NoteCard({
     if (at !== null) field.current.setSelectionRange(at, at);
     // They go on here also if the page is loaded anew before they write.
     followCaret();
-    // They go on here also if the page is loaded anew before they write.
-    followCaret();
     bringCaretIntoSight(field.current);
   }, [isOpen, found]);
   const isFull = isOpen && (isRefused || note.text.length >= MAX_NOTE_LENGTH);
