@@ -1,13 +1,55 @@
 """What the computer's settings say of the way to an address."""
 
+import contextlib
+import queue
+import threading
+import traceback
+
+from computer.this_system import module_for
 from qt import QtCore, QtNetwork
-from wire import Later, operation
+from wire import Later, Refusal, operation
 
 ProxyType = QtNetwork.QNetworkProxy.ProxyType
+asked = queue.SimpleQueue()
 
 
 @operation("network.proxy")
 def system_proxy(url):
+    later = Later()
+    # By then the answer has its number, and any thread may give it.
+    QtCore.QTimer.singleShot(0, lambda: asked.put((url, later)))
+    return later
+
+
+@operation("network.addresses")
+def addresses(name):
+    later = Later()
+    QtNetwork.QHostInfo.lookupHost(
+        name, lambda found: later.answer([address.toString() for address in found.addresses()])
+    )
+    return later
+
+
+def answer_all():
+    """The settings may name a script on the net, and whoever asks waits until that answers."""
+    proxy_for = None
+    while True:
+        url, later = asked.get()
+        try:
+            proxy_for = proxy_for or finder()
+            later.answer(proxy_for(url))
+        except Exception:
+            later.refuse("failed", traceback.format_exc())
+
+
+def finder():
+    with contextlib.suppress(Refusal, OSError):  # The system's own library may be missing.
+        return module_for("proxies").proxy_for
+    return proxy_by_qt
+
+
+def proxy_by_qt(url):
+    """All windows stand still meanwhile."""
     query = QtNetwork.QNetworkProxyQuery(QtCore.QUrl(url))
     proxy = QtNetwork.QNetworkProxyFactory.systemProxyForQuery(query)[0]
     if proxy.type() in (ProxyType.NoProxy, ProxyType.DefaultProxy):
@@ -21,10 +63,4 @@ def system_proxy(url):
     }
 
 
-@operation("network.addresses")
-def addresses(name):
-    later = Later()
-    QtNetwork.QHostInfo.lookupHost(
-        name, lambda found: later.answer([address.toString() for address in found.addresses()])
-    )
-    return later
+threading.Thread(target=answer_all, daemon=True).start()
