@@ -12,8 +12,9 @@ const NEWER_VERSION_CODES: readonly string[] = [
   'FILE_STORAGE_MADE_BY_NEWER_VERSION',
 ];
 const FATAL = 'fatal:';
-/** What the system and the database say of a file, as EROFS and SQLITE_IOERR_LOCK. */
-const OF_A_FILE = /^(?:E[A-Z0-9]+|SQLITE_[A-Z_]+)$/;
+/** What the system and the database say of a file that they could not reach, as SQLITE_IOERR_LOCK. */
+const OF_A_FILE =
+  /^(?:E(?:ACCES|BUSY|IO|NOENT|NOTDIR|PERM|ROFS)|SQLITE_(?:CANTOPEN|IOERR|PERM|READONLY)(?:_[A-Z]+)*)$/;
 
 /** Every code gives a sentence; who shows it fills in `{part}` and `{time}`. */
 export function sentenceFor(

@@ -13,6 +13,8 @@ it.each([
   ['ENOSPC', S.diskFull],
   ['EROFS', S.folderRefused],
   ['SQLITE_IOERR_LOCK', S.folderRefused],
+  ['EMFILE', S.unknown],
+  ['SQLITE_CORRUPT', S.unknown],
   ['ERR_INVALID_STATE', S.unknown],
   ['LOCAL_SOMETHING_NEW', S.unknown],
   ['local_pin_wrong', S.unknown],
