@@ -99,6 +99,8 @@ test('every start says how the last backup ended, until the person has read it',
   await next.application.unlock(PIN);
   await next.application.backUp(archive);
   await next.application.shutdown();
+  // As on a drive that was taken out.
+  await rm(archive);
   expect((await computer.start()).state().result).toMatchObject({ kind: 'backup', ok: true });
 });
 

@@ -30,6 +30,7 @@ export function backupOperations(
       await closePages();
       return operate({ archivePath, onEvent });
     });
+    if (kind === 'backup') await note.write(archivePath, result.ok);
     // The restored workspace has its own PIN attempts and sessions: it opens only anew.
     if (kind === 'restore' && result.ok) await lockNow();
     // Then the programs stay stopped until the next start: the workspace's window would be blank.
