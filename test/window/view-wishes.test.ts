@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { safely } from '../../src/shared/guarded.ts';
@@ -8,6 +8,8 @@ import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
 const { site, open, ask, main, touched, windowSizes, xdotool } = await realViews();
+const printDialog = () =>
+  safely(() => xdotool('search', '--onlyvisible', '--name', '^Print$').trim(), '');
 
 /** A click anywhere in the page does it. */
 async function pageThat(does: string) {
@@ -47,12 +49,10 @@ test('a page that prints itself has the person asked, also when it was printed b
   const { view, click } = await pageThat('print(); document.title = "asked"');
   await view.printToPdf();
   await expect.poll(() => view.title() === 'asked' || void click(), { interval: 1000 }).toBe(true);
-  const dialog = () =>
-    safely(() => xdotool('search', '--onlyvisible', '--name', '^Print$').trim(), '');
-  await expect.poll(dialog).not.toBe('');
+  await expect.poll(printDialog).not.toBe('');
   // The person goes on beside it, and can lock the workspace.
   expect(await touched(10, 10, main().page)).toBe(0);
-  xdotool('key', '--window', dialog(), 'Escape');
+  xdotool('key', '--window', printDialog(), 'Escape');
   expect(await view.value('1 + 1')).toBe(2);
 });
 
@@ -106,7 +106,28 @@ test('a PDF file is shown as a page, and printed as it is', async () => {
   const view = await open('a', site.url('/paper.pdf'));
   const kind = () => view.value(`document.querySelector('embed')?.type`);
   await expect.poll(kind).toBe('application/pdf');
-  expect(Buffer.from(await view.printToPdf()).toString()).toMatch(/^%PDF-1.4 1 0 obj/);
+  const file = /^%PDF-1.4 1 0 obj/;
+  expect(Buffer.from(await view.printToPdf()).toString()).toMatch(file);
+
+  // From a frame too, above which newer engines have a button for it.
+  site.serve('/around', '<iframe src="/paper.pdf"></iframe>');
+  await ask('navigate', 'a', site.url('/around'));
+  const frame = "document.querySelector('iframe')";
+  await expect
+    .poll(() => view.value(`${frame}?.contentDocument.contentType`))
+    .toBe('application/pdf');
+  await view.run(`${frame}.focus()`);
+  const printed = view.print();
+  await expect.poll(printDialog).not.toBe('');
+  const path = join(await temporaryFolder(), 'frame.pdf');
+  xdotool('windowfocus', '--sync', printDialog(), 'key', 'alt+f', 'ctrl+a', 'sleep', 0.3);
+  xdotool('type', path);
+  // The first one may go to the names that the dialog offers.
+  await expect
+    .poll(() => printDialog() === '' || void xdotool('key', 'Return'), { interval: 700 })
+    .toBe(true);
+  await printed;
+  expect(readFileSync(path, 'utf8')).toMatch(file);
 });
 
 test('a page leaves a picture of what it shows, but none once it is out of sight', async () => {

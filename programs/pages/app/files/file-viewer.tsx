@@ -2,8 +2,8 @@ import type { ComponentChildren, TargetedEvent } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { shownAs } from '../../../shared/shown-files.ts';
 import { Acts } from '../desk/acts.tsx';
-import type { MenuEntry } from '../desk/menu.tsx';
 import { SIGNS, Tool } from '../desk/tool.tsx';
+import { kelvora } from '../program.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
@@ -13,8 +13,7 @@ import { shownText } from './shown-text.ts';
 interface FileViewerProps {
   readonly file: KeptFile;
   readonly files: KeptFiles;
-  /** What else can be done with it. */
-  readonly acts: readonly MenuEntry[];
+  readonly saveCopy: () => void;
   /** To the one before or after it; absent where there is none. */
   readonly back?: (() => void) | undefined;
   readonly next?: (() => void) | undefined;
@@ -24,12 +23,22 @@ interface FileViewerProps {
 }
 
 /** A file as the engine shows it, inside the room and nowhere else. */
-export function FileViewer({ file, files, acts, back, next, close, children }: FileViewerProps) {
+export function FileViewer({
+  file,
+  files,
+  saveCopy,
+  back,
+  next,
+  close,
+  children,
+}: FileViewerProps) {
   const viewer = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
     const used = viewer.current?.querySelector<HTMLElement>('audio, video, iframe');
     (used ?? viewer.current)?.focus();
   }, [file.id]);
+  // By the engine's own button above it.
+  useEffect(() => kelvora?.onShortcut(name => name === 'save' && saveCopy()), [file.id]);
   const walk = (event: KeyboardEvent) => {
     const act = { Escape: close, PageUp: back, PageDown: next }[event.key];
     // Whoever reads a long text goes through it with the same keys.
@@ -44,7 +53,7 @@ export function FileViewer({ file, files, acts, back, next, close, children }: F
         <h2>
           <FileName name={file.name} />
         </h2>
-        <Acts acts={acts} look="link" />
+        <Acts acts={[{ name: texts.saveCopy, act: saveCopy }]} look="link" />
         <Tool name={texts.previous} isOff={!back} act={() => back?.()} drawn={SIGNS.up} />
         <Tool name={texts.next} isOff={!next} act={() => next?.()} drawn={SIGNS.down} />
       </div>

@@ -52,7 +52,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
       <div class={`${room} shows-file`} {...dropped.listeners}>
         <FileViewer
           {...{ file, files }}
-          acts={[{ name: texts.saveCopy, act: () => void saveCopy(file, files, copies) }]}
+          saveCopy={() => void saveCopy(file, files, copies)}
           back={to(kept[at - 1])}
           next={to(kept[at + 1])}
           close={() => show(null)}

@@ -27,6 +27,8 @@ export interface PageDownloadPorts {
   readonly dialogOpened: () => () => void;
   readonly dialogTitle: () => string;
   readonly mark: InternetMark;
+  /** The page shows one of the workspace's own files, and the person wants a copy of it. */
+  readonly wantsCopy?: ((page: Page | null) => void) | undefined;
   /** A lock cancels it from now on. */
   readonly track: (item: Download) => void;
   readonly windowFacts: (page: Page | null) => string;
@@ -79,6 +81,7 @@ export function createPageDownloads(ports: PageDownloadPorts) {
       if (origin !== 'outside' && origin !== 'page-made') {
         event.preventDefault();
         log(`local-shell download refused: ${LOCAL_PAGE_DOWNLOAD_REFUSED}`);
+        if (origin === 'kelvora') ports.wantsCopy?.(page);
         return;
       }
       const refusal = safely(ports.refusal, 'LOCAL_PAGE_DOWNLOAD_LOCKED');

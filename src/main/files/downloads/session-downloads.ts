@@ -1,11 +1,13 @@
 import type { Download, Session } from '../../../platform/sessions.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
+import { navigation } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import { guarded, type Log } from '../../../shared/guarded.ts';
 import { sanitizeIpcFilename } from '../../../shared/safe-file-name.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { dialogWindowFacts } from '../../page-gate/doors/page-dialogs.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
+import { tellPage } from '../../utils/tell-page.ts';
 import { createPageDownloads, type PageDownloadRefusal } from './page-downloads.ts';
 
 interface SessionDownloadPorts {
@@ -57,6 +59,7 @@ export function sessionDownloads(ports: SessionDownloadPorts) {
       const safe = sanitizeIpcFilename(name);
       return safe.ok ? safe.filename : null;
     },
+    wantsCopy: page => page && tellPage(page, navigation.onShortcut, 'save'),
     dialogOpened: gate.pageFileDialogOpened,
     mark: desktop.markAsDownload,
     track,

@@ -1,5 +1,6 @@
 import type { ChannelEvent } from '../../../platform/channels.ts';
 import type { Page } from '../../../platform/pages.ts';
+import type { PrintOptions } from '../../../platform/paper.ts';
 import { refused } from '../../../shared/coded-error.ts';
 import type { HtmlToPdfResult } from '../../../shared/contracts/html-to-pdf.ts';
 import { paper, wholeHtmlToPdf } from '../../../shared/contracts/page-bridge/file-families.ts';
@@ -44,14 +45,17 @@ export function registerPrintCaptureIpc(ground: PageModuleGround): PageModule {
     }
   }
 
+  /** Whether the person prints in the end is between them and the dialog. */
+  const print = (page: Page | null, how: PrintOptions) => {
+    page?.print({ ...how, backgrounds: true }).catch(() => {});
+  };
+
   channels.answer(paper.printDocument, (event, options) => {
     const { silent, landscape } = fieldsOf(options);
-    const how = { silent: Boolean(silent), landscape: Boolean(landscape), backgrounds: true };
-    // Whether the person prints in the end is between them and the dialog.
-    shownPage(event)
-      ?.print(how)
-      .catch(() => {});
+    print(shownPage(event), { silent: Boolean(silent), landscape: Boolean(landscape) });
   });
+  // By the button above a file that it shows.
+  desktop.made.onPageWindow(({ page }) => page.on('wants-print', () => print(page, {})));
   channels.answer(paper.printToPDF, async (event, options) => {
     const landscape = Boolean(fieldsOf(options).landscape);
     return (await shownPage(event)?.printToPdf({ landscape, backgrounds: true })) ?? null;

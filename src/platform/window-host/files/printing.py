@@ -33,15 +33,18 @@ UNSTYLE = """{
 # A PDF file is shown by a page of the engine's own, which it would print in place of the file. Read
 # once more, as the page itself would; mostly from the session's cache.
 READ_FILE = """(() => {
-  if (document.contentType !== 'application/pdf') return null;
+  const shown = %s;
+  if (shown.contentType !== 'application/pdf') return null;
   const request = new XMLHttpRequest();
-  request.open('GET', location.href, false);
+  request.open('GET', shown.location.href, false);
   request.overrideMimeType('text/plain; charset=x-user-defined');
   request.send();
   const parts = request.responseText.match(/[^]{1,30000}/g) ?? [];
   const bytes = part => String.fromCharCode(...Array.from(part, letter => letter.charCodeAt(0) & 255));
   return btoa(parts.map(bytes).join(''));
 })()"""
+# Its button for printing stands in the frame that shows it.
+USED_FILE = "document.activeElement?.contentDocument ?? document"
 
 
 def dress(page, style):
@@ -68,8 +71,8 @@ def size_of(size):
     return QtGui.QPageSize(inches, QtGui.QPageSize.Unit.Inch)
 
 
-def make_pdf(entry, layout, ranges, style, backgrounds, made):
-    """Hands the file's bytes over; none when it cannot be made."""
+def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
+    """Hands the file's bytes over; none when it cannot be made. `shown`: where one may stand already."""
 
     def printed(data):
         undress(entry)
@@ -90,15 +93,11 @@ def make_pdf(entry, layout, ranges, style, backgrounds, made):
             made(QtCore.QByteArray(base64.b64decode(file)))
         elif entry.number in pages and entry.printing.can_begin():
             dress(entry, style)  # Once it stands still, newer engines would leave it as it is.
-            entry.printing.once_still(begin)
+            entry.printing.once_still(begin) if entry.token is None else begin()
         else:
             made(b"")
 
-    if entry.token is None:
-        entry.runJavaScript(READ_FILE, APART, print_or_take)
-    else:
-        dress(entry, style)
-        begin()
+    entry.runJavaScript(READ_FILE % shown, APART, print_or_take)
 
 
 @operation("page.pdf")
@@ -120,7 +119,7 @@ def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margin
             later.refuse("failed", "the page could not be printed")
 
     style = style_of(scale, None if ownSize else layout)
-    make_pdf(entry, layout, chosen, style, backgrounds, made)
+    make_pdf(entry, layout, chosen, style, backgrounds, "document", made)
     entry.printing.later = later
     return later
 
@@ -153,7 +152,8 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
             else:
                 Sheets(data, device, later)
 
-        make_pdf(entry, layout, ranges, style_of(scale, layout), backgrounds, made)
+        style = style_of(scale, layout)
+        make_pdf(entry, layout, ranges, style, backgrounds, USED_FILE, made)
         entry.printing.later = later
 
     if silent:

@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import {
   createPageDownloads,
   type PageDownloadPorts,
@@ -143,10 +143,17 @@ it('tells how the others end, and holds no dialog open after them', async () => 
 });
 
 it('opens no dialog for what may not be saved', async () => {
-  const own = await downloading({ refusal: () => 'LOCAL_PAGE_DOWNLOAD_LOCKED' }, `${OWN}/secret`);
+  const wantsCopy = vi.fn();
+  const refusal = () => 'LOCAL_PAGE_DOWNLOAD_LOCKED' as const;
+  const own = await downloading({ refusal, wantsCopy }, `${OWN}/secret`);
   expect(own.start()).toBeNull();
-  const covered = await downloading({ refusal: () => 'LOCAL_PAGE_DOWNLOAD_COVERED' });
+  const covered = await downloading({
+    refusal: () => 'LOCAL_PAGE_DOWNLOAD_COVERED',
+    wantsCopy,
+  });
   expect(covered.start()).toBeNull();
+  // The page itself makes a copy of the workspace's own.
+  expect(wantsCopy).toHaveBeenCalledOnce();
   const failing = await downloading({
     refusal() {
       throw new Error('no gate');
