@@ -5,6 +5,10 @@ import {
   shareRecorder,
 } from '../../../programs/pages/app/recording/shared-recorder.ts';
 import { manualClock } from '../../support/manual-clock.ts';
+import { playedFiles } from '../../support/played-files.ts';
+import '../../support/page-globals.ts';
+
+const { keptRecording } = await import('../../../programs/pages/app/recording/kept-recording.ts');
 
 class PlayedRecorder {
   state = 'inactive';
@@ -105,4 +109,11 @@ test('what the computer refused can be allowed from another window too', async (
   await recorder.start('screen');
   recorder.openSettings();
   expect(openSettings).toHaveBeenLastCalledWith('screen');
+});
+
+test('two recordings of one minute have names of their own', async () => {
+  const { kept, clock } = playedFiles();
+  const begin = keptRecording(kept, clock);
+  for (let time = 0; time < 2; time += 1) await begin('voice').keep(new Blob(['words']));
+  expect(new Set(kept.all()?.map(({ name }) => name)).size).toBe(2);
 });

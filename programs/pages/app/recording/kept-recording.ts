@@ -1,6 +1,7 @@
 import type { Clock } from '../../../../src/shared/timers.ts';
 import { inform } from '../desk/question.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
+import { nameToKeep } from '../files/name-to-keep.ts';
 import { tellKept } from '../files/tell-kept.ts';
 import { momentInName, texts } from '../words.ts';
 import type { Recorded, Recording } from './recorder.ts';
@@ -9,7 +10,8 @@ import type { Recorded, Recording } from './recorder.ts';
 export function keptRecording(files: KeptFiles, clock: Clock) {
   return (what: Recorded): Recording => {
     const name = what === 'screen' ? texts.screenRecording : texts.recording;
-    const file = `${name} ${momentInName(clock.now())}.webm`;
+    const given = `${name} ${momentInName(clock.now())}.webm`;
+    const file = nameToKeep(given, { isTaken: files.isTaken, nameless: texts.nameless });
     const task = files.tasks.begin('recording', [file]);
     return {
       keep: files.begin(file),

@@ -23,14 +23,14 @@ export const RECORDINGS_TEXTS = {
   screenRecording: p('הקלטת מסך', 'Screen recording', 'تسجيل شاشة'),
   endScreenRecording: p('עצירת הקלטת המסך', 'Stop recording the screen', 'إيقاف تسجيل الشاشة'),
   screenIsRecorded: p(
-    'המסך שלך ומה שנאמר מוקלטים עכשיו. שניהם נשמרים בקבצים שלך.',
-    'Your screen and what you say are being recorded. Both are saved in your files.',
-    'يجري تسجيل شاشتك وما تقوله، ويُحفظ كلاهما في ملفاتك.',
+    'מה שבחרת להראות ומה שנאמר מוקלטים עכשיו. שניהם נשמרים בקבצים שלך.',
+    'What you chose to show and what you say are being recorded. Both are saved in your files.',
+    'يجري تسجيل ما اخترت عرضه وما تقوله، ويُحفظ كلاهما في ملفاتك.',
   ),
   screenAloneIsRecorded: p(
-    'המסך שלך מוקלט עכשיו, בלי קול. ההקלטה נשמרת בקבצים שלך.',
-    'Your screen is being recorded, without sound. The recording is saved in your files.',
-    'يجري تسجيل شاشتك من دون صوت، ويُحفظ التسجيل في ملفاتك.',
+    'מה שבחרת להראות מוקלט עכשיו, בלי קול. ההקלטה נשמרת בקבצים שלך.',
+    'What you chose to show is being recorded, without sound. The recording is saved in your files.',
+    'يجري تسجيل ما اخترت عرضه من دون صوت، ويُحفظ التسجيل في ملفاتك.',
   ),
   shareScreenQuestion: p('לשתף את המסך?', 'Share your screen?', 'هل تريد مشاركة شاشتك؟'),
   allIsSeen: p(
