@@ -72,10 +72,13 @@ test('a wanted window becomes one that its page knows as its own, or nothing', a
 test('a wanted window that goes at once takes nobody along', async () => {
   const { page } = desktop.windows.create(SIZE);
   await page.load(site.url('/links'));
-  page.on('wanted-window', wantedBy =>
-    desktop.windows.create({ ...SIZE, page: { wantedBy } }).destroy(),
-  );
-  await onKey(page, `open('about:blank');`);
+  const wanted: string[] = [];
+  page.on('wanted-window', wantedBy => {
+    wanted.push(wantedBy.url);
+    desktop.windows.create({ ...SIZE, page: { wantedBy } }).destroy();
+  });
+  await onKey(page, `open('');`);
+  expect(wanted).toEqual(['about:blank']);
   await new Promise(resolve => setTimeout(resolve, 500));
   expect(await page.value('1 + 1')).toBe(2);
 });

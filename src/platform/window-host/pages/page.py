@@ -33,6 +33,8 @@ Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
 
 # A before-unload that asks to stay comes like a `confirm` of the page's own, with these words.
 STAY_QUESTION = "Are you sure you want to leave this page? Changes that you made may not be saved."
+# Older engines say it of a window that is wanted without an address.
+NO_ADDRESS = "about:blank#blocked"
 CANCELLED = -3
 # What our own rules have refused: newer engines say it as of a file that may not be read.
 BLOCKED, DENIED = -20, -10
@@ -335,6 +337,8 @@ class Page(WebPage):
         # The engine takes a page that presses its own links, as if with Ctrl, for the person.
         if self.token is None and (not by_person or is_too_long(address)):
             return
+        if address == NO_ADDRESS:
+            address = "about:blank"
         made = ask(
             "page.window",
             page=self.number,
