@@ -32,9 +32,9 @@ export const SECRET_TEXTS = {
     'لم يعد هذا الحاسوب قادرًا على فتح مفتاح مساحة عملك. مفتاح الاسترداد الذي كتبته يفتحها. لم يُفقد شيء.',
   ),
   backupKeyBody: p(
-    'יש להקליד את מפתח השחזור שנרשם עבור סביבת העבודה שבגיבוי. אחר כך Kelvora תיפתח שוב איתה.',
-    'Type the recovery key that you wrote down for the workspace in this backup. Kelvora then opens again with it.',
-    'أدخل مفتاح الاسترداد الذي كتبته لمساحة العمل الموجودة في هذه النسخة الاحتياطية. بعد ذلك يُفتح Kelvora بها من جديد.',
+    'יש להקליד את מפתח השחזור שהיה בתוקף כשהגיבוי נוצר. אחר כך Kelvora תיפתח שוב עם סביבת העבודה שבגיבוי.',
+    'Type the recovery key that was yours when this backup was made. Kelvora then opens again with its workspace.',
+    'أدخل مفتاح الاسترداد الذي كان لديك عند إنشاء هذه النسخة الاحتياطية. بعد ذلك يُفتح Kelvora من جديد بمساحة العمل الموجودة فيها.',
   ),
   recoverKeyButton: p('פתיחה עם המפתח', 'Open with the key', 'الفتح بالمفتاح'),
 
