@@ -344,6 +344,16 @@ it('gives the recovery key only to a page that is protected and has painted', as
   expect(isProtected()).toBe(false);
 });
 
+it('keeps the pages back while the recovery key stands in their place', async () => {
+  const rig = await cardRig(LOCKED);
+  await rig.openWorkspace();
+  const isHeld = rig.gate.secretEntryHeld;
+  await rig.become(applicationState({ recoveryKey: 'AB' }));
+  expect(isHeld()).toBe(true);
+  await rig.become(OPEN);
+  expect(isHeld()).toBe(false);
+});
+
 it('brings no window up while the program quits, unless the quit is called off', async () => {
   const rig = await cardRig(LOCKED);
   await rig.openWorkspace();
