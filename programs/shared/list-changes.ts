@@ -1,7 +1,7 @@
 import { type Guard, listOf, record, whole } from '../../src/shared/strict-read.ts';
 
 /** Where a long list changed: from `at` on, `gone` of its items gave way to those that came. */
-export interface ListChange<Item> {
+interface ListChange<Item> {
   readonly at: number;
   readonly gone: number;
   readonly come: readonly Item[];
