@@ -1,10 +1,16 @@
+import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { WINDOW_VIEW_CHANNEL } from '../../src/shared/contracts/local-window-contract.ts';
+import { SHIPPED_LAYOUT } from '../support/shipped.ts';
+import { exampleViews } from '../support/window-views.ts';
+import { keyboardIn } from './page-acts.ts';
 import { startBus } from './played-bus.ts';
 import { realDesktop } from './real-desktop.ts';
 
 let said = '';
 let endBus = () => {};
-const { desktop } = realDesktop(async () => {
+const { desktop } = realDesktop(async ({ channels }) => {
+  channels.handle(WINDOW_VIEW_CHANNEL, () => exampleViews('en').locked);
   const bus = await startBus('screen-reader.py', lines => {
     said += lines;
   });
@@ -12,10 +18,13 @@ const { desktop } = realDesktop(async () => {
 });
 afterAll(() => endBus());
 
-test('a screen reader that is on is told what stands on a page', async () => {
-  const { page } = desktop.windows.create({ width: 600, height: 400 });
-  await page.load(
-    'data:text/html,<label>PIN <input type="password"></label><button>Unlock</button>',
-  );
-  await expect.poll(() => said.split('\n')).toEqual(expect.arrayContaining(['PIN', 'Unlock']));
+test('a screen reader is told of the field for the PIN, and not of its caret first', async () => {
+  const window = desktop.windows.create({
+    width: 600,
+    height: 500,
+    page: { bridgeScript: SHIPPED_LAYOUT.windowBridgeScript },
+  });
+  await window.page.loadFile(join(SHIPPED_LAYOUT.windowsDirectory, 'local-window.html'));
+  await keyboardIn(window);
+  await expect.poll(() => said.split('\n').find(name => name.endsWith('PIN'))).toBe('PIN');
 });
