@@ -115,12 +115,17 @@ export function engineWithWorker(
 
   const ask = async <Operation extends EngineOperation>(
     operation: Operation,
-    settings: Fields,
+    asked: Asked,
     keys: () => WorkKeys | Promise<WorkKeys> = () => ({}),
-    callbacks?: WorkCallbacks,
-    signal?: AbortSignal,
   ) => {
-    const answer = await client.run(operation, keys, given(settings), callbacks, signal);
+    const members: Fields = { ...asked, chain: asked.chain && referenceTo(asked.chain) };
+    const answer = await client.run(
+      operation,
+      keys,
+      given(Object.fromEntries(SETTINGS[operation].map(name => [name, members[name]]))),
+      { phase: asked.onProgress, step: asked.onWorkspaceProgress, bytes: asked.onBytes },
+      asked.signal,
+    );
     const result = ENGINE_RESULTS[operation](answer);
     if (!result) throw new EngineWorkError({ code: LOCAL_ENGINE_WORKER_ENDED });
     return result as Result<Operation>;
@@ -131,81 +136,24 @@ export function engineWithWorker(
     return reference;
   };
 
-  return Object.freeze({
-    localDatabaseExists: inProcess.localDatabaseExists,
-    inspectLocalWorkspace: inProcess.inspectLocalWorkspace,
-    inspectWorkspaceArchive: inProcess.inspectWorkspaceArchive,
-    readWorkspaceArchiveSummary: inProcess.readWorkspaceArchiveSummary,
-    workspaceRestoreSpace: inProcess.workspaceRestoreSpace,
-
+  return Object.freeze<EngineFacade>({
+    ...inProcess,
     async loadRepositoryMigrationChain(migrationsRoot) {
       const summary = await ask('chain-summary', { migrationsRoot });
       const chain = Object.freeze({ summary });
       chains.set(chain, Object.freeze({ migrationsRoot, chainSha256: summary.chainSha256 }));
       return chain;
     },
-    async upgradeLocalWorkspace(options) {
-      const { root, fileStoreRoot, backupFolder, keepBackups, recoveryRecord } = options;
-      const chain = referenceTo(options.chain);
-      return ask(
-        'upgrade-workspace',
-        { root, fileStoreRoot, backupFolder, chain, keepBackups, recoveryRecord },
-        keysToSend(options),
-        { phase: options.onProgress, step: options.onWorkspaceProgress },
-      );
-    },
-    async upgradeLocalDatabase(options) {
-      const { root, backupPath, recoveryRecord } = options;
-      const chain = referenceTo(options.chain);
-      return ask(
-        'upgrade-database',
-        { root, backupPath, chain, recoveryRecord },
-        keysToSend(options),
-        { phase: options.onProgress },
-      );
-    },
-    completeLocalWorkspaceSwitch(options) {
-      const { root, fileStoreRoot, allowAdvisoryLock } = options;
-      return ask(
-        'complete-switch',
-        { root, fileStoreRoot, allowAdvisoryLock },
-        keysToSend(options),
-        { step: options.onWorkspaceProgress },
-        options.signal,
-      );
-    },
-    backupLocalWorkspace(options) {
-      const { root, fileStoreRoot, archivePath, recoveryRecord, allowAdvisoryLock } = options;
-      return ask(
-        'back-up',
-        { root, fileStoreRoot, archivePath, recoveryRecord, allowAdvisoryLock },
-        keysToSend(options),
-        { step: options.onWorkspaceProgress },
-        options.signal,
-      );
-    },
-    async restoreLocalWorkspace(options) {
-      const { root, fileStoreRoot, archivePath, allowAdvisoryLock, fileStorageKey } = options;
-      const chain = options.chain ? referenceTo(options.chain) : undefined;
-      return ask(
-        'restore',
-        { root, fileStoreRoot, archivePath, chain, allowAdvisoryLock },
-        keysToSend(options, fileStorageKey),
-        { step: options.onWorkspaceProgress },
-        options.signal,
-      );
-    },
-    checkLocalWorkspaceArchive: ({ archivePath, backupKey, onBytes, signal }) =>
-      ask(
-        'check-archive',
-        { archivePath },
-        () => ({ backup: Uint8Array.from(backupKey) }),
-        { bytes: onBytes },
-        signal,
-      ),
-    estimateLocalWorkspaceBackup: ({ root, fileStoreRoot, archivePath }) =>
-      ask('estimate-backup', { root, fileStoreRoot, archivePath }),
-  } satisfies EngineFacade);
+    upgradeLocalWorkspace: options => ask('upgrade-workspace', options, keysToSend(options)),
+    upgradeLocalDatabase: options => ask('upgrade-database', options, keysToSend(options)),
+    completeLocalWorkspaceSwitch: options => ask('complete-switch', options, keysToSend(options)),
+    backupLocalWorkspace: options => ask('back-up', options, keysToSend(options)),
+    restoreLocalWorkspace: options =>
+      ask('restore', options, keysToSend(options, options.fileStorageKey)),
+    checkLocalWorkspaceArchive: options =>
+      ask('check-archive', options, () => ({ backup: Uint8Array.from(options.backupKey) })),
+    estimateLocalWorkspaceBackup: options => ask('estimate-backup', options),
+  });
 }
 
 /** The facade over its worker, with the two ways to end that worker. */
@@ -217,6 +165,27 @@ export function workerEngine(inProcess: EngineModule, options: EngineWorkerOptio
     stop: () => client.stop(),
   });
 }
+
+/** What any of the operations may be asked with; the types above say which is for which. */
+type Asked = Partial<Cancellable & OnSteps & OnPhases & Archived> & {
+  readonly migrationsRoot?: string;
+  readonly chain?: MigrationChain | null | undefined;
+  readonly onBytes?: WorkCallbacks['bytes'] | undefined;
+};
+
+const WORKSPACE = ['root', 'fileStoreRoot'];
+
+/** What the worker is sent of it. */
+const SETTINGS: Readonly<Record<EngineOperation, readonly string[]>> = {
+  'chain-summary': ['migrationsRoot'],
+  'upgrade-workspace': [...WORKSPACE, 'backupFolder', 'chain', 'keepBackups', 'recoveryRecord'],
+  'upgrade-database': ['root', 'backupPath', 'chain', 'recoveryRecord'],
+  'complete-switch': [...WORKSPACE, 'allowAdvisoryLock'],
+  'back-up': [...WORKSPACE, 'archivePath', 'recoveryRecord', 'allowAdvisoryLock'],
+  restore: [...WORKSPACE, 'archivePath', 'chain', 'allowAdvisoryLock'],
+  'check-archive': ['archivePath'],
+  'estimate-backup': [...WORKSPACE, 'archivePath'],
+};
 
 /** The client wipes what it is given, so it gets copies of the keys that belong to the caller. */
 function keysToSend({ keys }: Keyed, fileStorage?: Uint8Array) {
