@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { deleteDiscarded } from '../../../programs/engine/workspace/discarded.ts';
 import { engineKeysFrom } from '../../../src/main/local/backup/engine-keys.ts';
 import { workerEngine } from '../../../src/main/local/engine/engine-facade.ts';
-import { engineWorkerEntry } from '../../../src/main/local/engine/worker-launch.ts';
+import { engineWorkerEntry } from '../../../src/main/local/engine/engine-worker-client.ts';
 import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
 import { deriveLocalKey } from '../../../src/main/local/vault/purpose-keys.ts';
 import { type Cost, timeOf } from './costs.ts';

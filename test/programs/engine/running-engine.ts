@@ -4,7 +4,7 @@ import {
   type EngineKeySource,
   workerEngine,
 } from '../../../src/main/local/engine/engine-facade.ts';
-import { engineWorkerEntry } from '../../../src/main/local/engine/worker-launch.ts';
+import { engineWorkerEntry } from '../../../src/main/local/engine/engine-worker-client.ts';
 import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
 import type { ProcessHandle } from '../../../src/main/local/programs/process-launcher.ts';
 import { SHIPPED_LAYOUT } from '../../support/shipped.ts';

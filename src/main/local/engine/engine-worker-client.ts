@@ -15,13 +15,20 @@ import { serialQueue } from '../../../shared/queues.ts';
 import { wipe } from '../../../shared/secret-bytes.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import type { ExitRecord, ProcessHandle, ProcessLauncher } from '../programs/process-launcher.ts';
+import { pathRules } from '../../utils/path-rules.ts';
+import { SecretScrubber } from '../log/scrubber/secret-scrubber.ts';
+import {
+  type ExitRecord,
+  type ProcessHandle,
+  type ProcessLauncher,
+  SPAWN_FAILED,
+} from '../programs/process-launcher.ts';
+import { launchCarriesSecret } from '../programs/supervisor/program-launch.ts';
 import {
   EngineWorkError,
   LOCAL_ENGINE_CONFIG_INVALID,
   LOCAL_ENGINE_WORKER_ENDED,
 } from './engine-work-error.ts';
-import { exitText, launchHoldsASecret } from './worker-launch.ts';
 
 const DEFAULT_IDLE_MS = 1500;
 const DEFAULT_END_GRACE_MS = 5000;
@@ -182,7 +189,9 @@ export class EngineWorkerClient {
     }
     const { launcher, entry, environment } = this.#options;
     const launch = { name: 'engine-worker', entry, args: [], env: { ...environment } };
-    if (launchHoldsASecret(launch, keys)) {
+    const scrubber = new SecretScrubber();
+    for (const key of keys) scrubber.addSecret(key);
+    if (launchCarriesSecret(launch, scrubber)) {
       throw new EngineWorkError({ code: LOCAL_ENGINE_CONFIG_INVALID });
     }
     const handle = safely(() => launcher.launch(launch), null);
@@ -265,6 +274,12 @@ export class EngineWorkerClient {
   }
 }
 
+/** The worker's program lies beside the engine module, so that both find the same packages. */
+export function engineWorkerEntry(engineModule: string, platform: NodeJS.Platform): string {
+  const { dirname, join } = pathRules(platform);
+  return join(dirname(engineModule), 'src', 'local', 'engine', 'engine-worker-main.js');
+}
+
 function tellProgress(callbacks: WorkCallbacks, progress: WorkProgress): void {
   const { done, total } = progress;
   const amounts = {
@@ -278,6 +293,11 @@ function tellProgress(callbacks: WorkCallbacks, progress: WorkProgress): void {
 
 function workerEnded(): EngineWorkError {
   return new EngineWorkError({ code: LOCAL_ENGINE_WORKER_ENDED });
+}
+
+function exitText({ code, signal }: ExitRecord): string {
+  if (signal === SPAWN_FAILED) return 'it could not be started';
+  return code === null ? 'no exit code' : `exit ${code}`;
 }
 
 function isBytes(value: unknown): value is Uint8Array {

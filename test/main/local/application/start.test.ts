@@ -5,7 +5,7 @@ import type { ApplicationOptions } from '../../../../src/main/local/application/
 import { createLocalApplication } from '../../../../src/main/local/application/local-application.ts';
 import type { LocalWorkspaceBackups } from '../../../../src/main/local/backup/workspace-backup.ts';
 import type { EngineFacade } from '../../../../src/main/local/engine/engine-facade.ts';
-import { engineWorkerEntry } from '../../../../src/main/local/engine/worker-launch.ts';
+import { engineWorkerEntry } from '../../../../src/main/local/engine/engine-worker-client.ts';
 import type { Part } from '../../../../src/main/local/parts/part.ts';
 import type { LocalSupervisor } from '../../../../src/main/local/programs/supervisor/local-supervisor.ts';
 import type { SupervisorPhase } from '../../../../src/main/local/programs/supervisor/supervisor-state.ts';

@@ -4,7 +4,7 @@ import {
 } from '../../../../src/main/local/backup/first-restore.ts';
 import { finishFirstRestore } from '../../../../src/main/local/backup/first-restore-swap.ts';
 import { workerEngine } from '../../../../src/main/local/engine/engine-facade.ts';
-import { engineWorkerEntry } from '../../../../src/main/local/engine/worker-launch.ts';
+import { engineWorkerEntry } from '../../../../src/main/local/engine/engine-worker-client.ts';
 import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
 import { developmentKeyStore } from '../../../../src/platform/key-store.ts';
 import { dieBefore } from '../../../support/die-before.ts';

@@ -4,7 +4,7 @@ import { singleFlight } from '../../../../shared/queues.ts';
 import { resolveAccountSettings } from '../../account/account-settings.ts';
 import { finishFirstRestore, firstRestoreIsTold } from '../../backup/first-restore-swap.ts';
 import { LAYOUT_PARTS } from '../../configuration/configuration.ts';
-import { engineWorkerEntry } from '../../engine/worker-launch.ts';
+import { engineWorkerEntry } from '../../engine/engine-worker-client.ts';
 import { buildChildEnvironment } from '../../programs/child-environment.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';

@@ -74,7 +74,7 @@ export function launchProgram<Run>({
 }
 
 /** Everyone on this computer may list a process's arguments, and many its environment. */
-function launchCarriesSecret(
+export function launchCarriesSecret(
   { entry, args, env, cwd = '' }: Omit<LaunchRecord, 'name'>,
   scrubber: SecretScrubber,
 ): boolean {
