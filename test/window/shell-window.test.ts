@@ -32,7 +32,11 @@ test('a person opens the workspace and confirms the recovery key in Hebrew', asy
 
   // A click beside the card leaves the keyboard in the field.
   xdotool('mousemove', 300, 600, 'click', 1);
-  xdotool('type', '735194');
+  xdotool('type', '7351');
+  await expect.poll(() => read(`document.querySelector('.typed').value`)).toBe('7351');
+  // Who looks at it in between types on where they were.
+  await read(`document.querySelector('.eye').click()`);
+  xdotool('type', '94');
   xdotool('key', 'Return');
   await expect.poll(() => asked).toEqual([['unlock', '735194']]);
 

@@ -44,10 +44,8 @@ export function Field(props: FieldProps) {
     input.current?.blur();
     input.current?.focus();
   }, [problem, view.busy]);
-  const caret = input.current?.selectionStart ?? null;
-  useEffect(() => {
-    // The engine puts it before a text that it shows or hides.
-    if (caret !== null) input.current?.setSelectionRange(caret, caret);
+  useLayoutEffect(() => {
+    if (input.current && sight) become(input.current, sight.isOpen ? 'text' : 'password');
   }, [sight?.isOpen]);
   return (
     <div class="field">
@@ -57,7 +55,7 @@ export function Field(props: FieldProps) {
           id={id}
           ref={input}
           class={`typed ${kind}`}
-          {...(kind === 'pin' && !sight?.isOpen ? { type: 'password' } : { type: 'text' })}
+          {...(kind === 'pin' ? { type: 'password' } : { type: 'text' })}
           dir={kind === 'name' ? nameDirection : sight?.isOpen ? 'auto' : 'ltr'}
           autocomplete="off"
           autocapitalize="off"
@@ -74,6 +72,17 @@ export function Field(props: FieldProps) {
       </div>
     </div>
   );
+}
+
+/** In a field that has the keyboard the engine would put the caret before the text. */
+function become(field: HTMLInputElement, type: 'text' | 'password') {
+  const { selectionStart: caret } = field;
+  const hasKeyboard = document.activeElement === field && field.type !== type;
+  if (hasKeyboard) field.blur();
+  field.type = type;
+  if (!hasKeyboard) return;
+  field.focus();
+  field.setSelectionRange(caret, caret);
 }
 
 /** What is sent of it. A PIN may begin or end with a space; around anything else it is a slip. */
