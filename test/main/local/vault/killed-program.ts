@@ -30,6 +30,10 @@ await pins.setPin(pin);
 tell('pin', pin);
 
 for (let round = 0; ; round = (round + 1) % 10) {
+  const { recoveryKey, recordId } = await vault.createRecoveryKey();
+  tell('newKey', recoveryKey);
+  await vault.acknowledgeRecoveryKey(recordId);
+  tell('recoveryKey', recoveryKey);
   await writeFileAtomic(join(directory, 'file'), String(round).repeat(200_000));
   tell('file', 'written');
 }

@@ -12,8 +12,8 @@ import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 const COMPUTERS = 8;
 const LIVES = 3;
-/** One more than the program has to tell of what it does once. */
-const MOST_TOLD = 5;
+/** One more than the program has to tell before it goes on for ever. */
+const MOST_TOLD = 7;
 /** About as long as one thing takes it. */
 const STEP_MS = 20;
 let lives = 0;
@@ -45,11 +45,12 @@ it('loses nothing that it told, whenever it is killed', async () => {
       keyStore,
       workspaceExists: async () => false,
     });
-    const recoveryKey = told.get('recoveryKey');
-    if (recoveryKey !== undefined) await vault.checkRecoveryKey(recoveryKey);
+    const keys = told.get('recoveryKey')?.split('+');
+    if (keys) await Promise.any(keys.map(vault.checkRecoveryKey));
     // Else the first run, which never came, would ask for a proof that nobody has.
     expect(vault.neverBound()).toBe(true);
-    if (told.has('acknowledged')) expect(vault.status().recovery).toBe('confirmed');
+    const { recovery } = vault.status();
+    if (told.has('acknowledged') && keys?.length === 1) expect(recovery).toBe('confirmed');
 
     const { installationId } = vault;
     const unlock = join(directory, 'unlock');
@@ -97,7 +98,9 @@ async function runAndKill(
   const lines = output.trimEnd().split('\n');
   for (const line of lines) {
     const [name = '', value = ''] = line.split(' ');
-    told.set(name, value);
+    // Until a new key is told as confirmed, the person has the earlier one on paper too.
+    if (name === 'newKey') told.set('recoveryKey', `${told.get('recoveryKey')}+${value}`);
+    else told.set(name, value);
   }
   return lines.at(-1)?.split(' ')[0] ?? '';
 }
