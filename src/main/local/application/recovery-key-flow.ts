@@ -7,7 +7,6 @@ import type {
 } from '../vault/installation/installation-vault.ts';
 import { recoverWithKey } from '../vault/installation/recover-vault.ts';
 import { type ApplicationCore, codeOf } from './application-core.ts';
-import type { ApplicationState } from './application-state.ts';
 
 export type RecoveryKeyFlow = ReturnType<typeof createRecoveryKeyFlow>;
 
@@ -23,7 +22,10 @@ const CLOSED_STATES: readonly LocalAccessState[] = ['locked', 'pin-setup', 'pin-
 export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => Promise<void>) {
   const { options, store, made, stopping, log } = core;
   let making = false;
-  let replaces: Pick<ApplicationState, 'replacesRecoveryKey' | 'mayKeepRecoveryKey'> = {};
+  let replacesRecoveryKey = false;
+
+  /** Not any more once the confirmation of the next one was cut short, as by a full disk. */
+  const isEarlierGood = () => made.installation?.status().recovery === 'confirmed';
 
   function keep(key: NewRecoveryKey) {
     made.pendingKey = key;
@@ -34,13 +36,9 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     if (making || made.pendingKey) return;
     making = true;
     try {
-      const { recovery } = vault.status();
+      replacesRecoveryKey = vault.status().recovery !== 'none';
       const key = await vault.createRecoveryKey();
       if (stopping()) return;
-      replaces = {
-        replacesRecoveryKey: recovery !== 'none',
-        mayKeepRecoveryKey: recovery === 'confirmed',
-      };
       keep(key);
       // A lock may have come meanwhile: then the key waits for the next unlock.
       if (mayShow()) show();
@@ -53,7 +51,7 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     const recoveryKey = made.pendingKey?.recoveryKey;
     if (recoveryKey === undefined || store.current().recoveryKey === recoveryKey) return;
     log('a recovery key is shown');
-    store.set({ recoveryKey, ...replaces });
+    store.set({ recoveryKey, replacesRecoveryKey, mayKeepRecoveryKey: isEarlierGood() });
   }
 
   /** False from the first instant of a lock or of the stop. */
@@ -84,7 +82,10 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     const { installation, pendingKey } = made;
     if (!installation || !pendingKey || store.current().recoveryKey === null) return;
     const { recordId } = pendingKey;
-    if (!(await done(() => installation.acknowledgeRecoveryKey(recordId)))) return;
+    if (!(await done(() => installation.acknowledgeRecoveryKey(recordId)))) {
+      store.set({ mayKeepRecoveryKey: isEarlierGood() });
+      return;
+    }
     made.pendingKey = null;
     log('the recovery key was confirmed');
     store.set({ busy: false, recoveryKey: null });
@@ -102,7 +103,7 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     }
   }
 
-  /** The one that the person has confirmed before stays good. */
+  /** For whoever has found the one that they confirmed before. */
   function keepRecoveryKey() {
     const { recoveryKey, mayKeepRecoveryKey, busy } = store.current();
     if (recoveryKey === null || !mayKeepRecoveryKey || busy) return;

@@ -36,6 +36,10 @@ function make({
       });
       return { recoveryKey: 'KEY', recordId: 'record' };
     },
+    async acknowledgeRecoveryKey() {
+      recovery = 'unconfirmed';
+      throw new Error('half written');
+    },
   } as unknown as InstallationVault;
   made.access = {
     snapshot: () => accessSnapshot({ state: now }),
@@ -43,10 +47,11 @@ function make({
   } as unknown as LocalWorkspaceAccess;
   made.workspace = { pins: { state: async () => pin } } as unknown as Workspace;
   const card = createRecoveryKeyFlow(core, async () => {});
-  const { renewRecoveryKey, keepRecoveryKey } = card.operations;
+  const { acknowledgeRecoveryKey, renewRecoveryKey, keepRecoveryKey } = card.operations;
 
   return {
     made,
+    acknowledgeRecoveryKey,
     renewRecoveryKey,
     keepRecoveryKey,
     async become(state: LocalAccessState) {
@@ -126,10 +131,12 @@ describe('a recovery key that was confirmed', () => {
     expect([flow.shown(), flow.made.pendingKey]).toEqual([null, null]);
   });
 
-  it('is not kept in place of one that nobody has confirmed', async () => {
-    const flow = make({ pin: 'set' });
+  it('is not kept once the next one has half taken its place', async () => {
+    const flow = make({ pin: 'set', recovery: 'confirmed' });
     await flow.become('unlocked');
+    void flow.renewRecoveryKey();
     await flow.keyIsWritten();
+    await flow.acknowledgeRecoveryKey();
     flow.keepRecoveryKey();
     expect(flow.shown()).toBe('KEY');
   });

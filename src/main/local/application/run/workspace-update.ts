@@ -10,7 +10,7 @@ import { doneOf, OPERATION_FAILED, refusalOf } from '../operations/shown-operati
 import type { StateStore } from '../state-store.ts';
 import { StartStopped } from './start-stopped.ts';
 
-/** Finishes what an earlier run left and brings the workspace to this version, in the worker. */
+/** Ends what an earlier run left and brings the workspace to this version, in the worker. */
 export async function updateWorkspace(
   core: ApplicationCore,
   { engine, release }: WorkerEngine,
@@ -22,6 +22,7 @@ export async function updateWorkspace(
   const tell = (line: (pause: string) => string) =>
     void pauses.stop().then(longest => log(line(pauseText(longest))));
   try {
+    await tellLastBackup(core);
     await finishRestore(core, engine, vault);
     tell(await migrate(core, engine, vault).catch(endedAs('LOCAL_ENGINE_UPGRADE_FAILED')));
   } catch (error) {
@@ -30,6 +31,14 @@ export async function updateWorkspace(
   } finally {
     release();
   }
+}
+
+async function tellLastBackup({ folders, store, log }: ApplicationCore) {
+  const ending = await backupNote(folders.local).ending();
+  if (ending === null) return;
+  log(`nobody has read yet how the last backup ended: ${ending}`);
+  const isSaved = ending === 'saved';
+  store.set({ result: isSaved ? doneOf('backup') : refusalOf('backup', OPERATION_FAILED.backup) });
 }
 
 async function finishRestore(
@@ -48,12 +57,6 @@ async function finishRestore(
   if (brokeOff) {
     log('an interrupted restore came to nothing');
     store.set({ result: refusalOf('restore', OPERATION_FAILED.restore) });
-  }
-  const backup = await backupNote(folders.local).ending();
-  if (backup !== null) {
-    log(`nobody has read yet how the last backup ended: ${backup}`);
-    const { backup: code } = OPERATION_FAILED;
-    store.set({ result: backup === 'saved' ? doneOf('backup') : refusalOf('backup', code) });
   }
   if (!abandoned) return;
   log('an interrupted restore was undone: its restored files were gone');
