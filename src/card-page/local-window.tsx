@@ -61,9 +61,13 @@ addEventListener('keydown', event => {
   const action = event.key === 'Escape' && overCancelAction(view);
   if (action) void act(action, ...(action === 'answerQuestion' ? ['no'] : []));
 });
-// A click beside the card, also on a language, leaves the focus where the person types.
+/** What is pressed, filled in or marked on a card. */
+const TAKES_FOCUS = '.card :is(button, input, label, summary, .document, .recovery-key)';
+// Any other click, also on a language, leaves the focus where the person types.
 addEventListener('mousedown', event => {
-  if (!(event.target instanceof Element && event.target.closest('.card'))) event.preventDefault();
+  if (!(event.target instanceof Element && event.target.closest(TAKES_FOCUS))) {
+    event.preventDefault();
+  }
 });
 followCardSize();
 letFocusBeHeard();

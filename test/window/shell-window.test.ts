@@ -30,8 +30,12 @@ test('a person opens the workspace and confirms the recovery key in Hebrew', asy
     'Kelvora נעולה',
   ]);
 
-  // A click beside the card leaves the keyboard in the field.
-  xdotool('mousemove', 300, 600, 'click', 1);
+  // A click on the words of the card or beside it leaves the keyboard in the field.
+  const heading = await read(`(({ x, y }) => [screenX + x + 9, screenY + y + 9])(
+    document.querySelector('h1').getBoundingClientRect())`);
+  for (const place of [heading as [number, number], [300, 600]]) {
+    xdotool('mousemove', ...place, 'click', 1);
+  }
   xdotool('type', '7351');
   await expect.poll(() => read(`document.querySelector('.typed').value`)).toBe('7351');
   // Who looks at it in between types on where they were.
