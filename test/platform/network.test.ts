@@ -1,13 +1,13 @@
 import { once } from 'node:events';
 import { createServer as createHttpServer } from 'node:http';
 import { type AddressInfo, connect, createServer, type Server } from 'node:net';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { createNetwork } from '../../src/platform/network/network.ts';
 import { shownLogin } from '../../src/platform/network/proxy-login.ts';
 import { createSessionProxy, type SessionRules } from '../../src/platform/network/session-proxy.ts';
 import type { SystemProxy } from '../../src/platform/protocol/records.ts';
 import { joinSockets } from '../../src/shared/join-sockets.ts';
-import { manualClock, settled } from '../support/manual-clock.ts';
+import { manualClock } from '../support/manual-clock.ts';
 import { systemProxy } from '../support/system-proxy.ts';
 
 const TLS_HELLO = '\u0016\u0003\u0001hello';
@@ -277,24 +277,6 @@ test('no proxy is asked for what lies on this computer', async () => {
     expect(await get(`http://${name}:${site.port}/`)).toMatch(/plain$/);
   }
   expect(asked).toEqual([]);
-});
-
-test('nobody waits long for the script that names the proxies, and then only once', async () => {
-  const clock = manualClock();
-  const { proxy } = await systemProxy();
-  let answer = (_: unknown) => {};
-  const call = vi.fn(() => new Promise<never>(resolve => (answer = resolve as typeof answer)));
-  const { proxyFor } = createNetwork({ host: { call }, clock });
-  const first = proxyFor('https://a.test/');
-  await clock.advance(10_000);
-  expect([await first, await proxyFor('https://b.test/')]).toEqual([null, null]);
-  expect(call).toHaveBeenCalledOnce();
-
-  answer(null);
-  await settled();
-  const later = proxyFor('https://c.test/');
-  answer(proxy);
-  expect(await later).toEqual(proxy);
 });
 
 test('a session that connects directly passes the proxy of the computer by', async () => {

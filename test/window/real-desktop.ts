@@ -11,6 +11,7 @@ import { createWindowHost, windowHostPrograms } from '../../src/platform/window-
 import { PRIVATE_SCHEMES } from '../../src/shared/contracts/private-schemes.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
+import { processesBelow } from '../support/processes.ts';
 import { SHIPPED } from '../support/shipped.ts';
 
 export const WINDOW_HOST = windowHostPrograms(join(SHIPPED, 'window-host'));
@@ -84,6 +85,13 @@ export function realDesktop(
       return answer;
     },
   };
+}
+
+/** Stopped, it does nothing more: no page can hold it up for longer. */
+export function signalHost(signal: 'SIGSTOP' | 'SIGCONT') {
+  for (const { pid } of processesBelow(process.pid, 'window-host/main.py')) {
+    process.kill(pid, signal);
+  }
 }
 
 const xdotool = (words: readonly (string | number)[]) =>

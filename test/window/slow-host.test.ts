@@ -3,11 +3,10 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import type { Page } from '../../src/platform/pages.ts';
 import { internetForTest } from '../support/played-internet.ts';
-import { processesBelow } from '../support/processes.ts';
 import { SHIPPED } from '../support/shipped.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { openProgram } from './opened-program.ts';
-import { realDesktop } from './real-desktop.ts';
+import { realDesktop, signalHost } from './real-desktop.ts';
 import { watchPoint } from './watched-point.ts';
 
 const RED = '#ff0000';
@@ -21,13 +20,6 @@ const redden = (page: Page) =>
     red.style = 'position: fixed; inset: 0; z-index: 99; background: ${RED}';
     document.body.append(red);
   }`);
-
-/** Stopped, it does nothing more: no page can hold it up for longer. */
-function signalHost(signal: 'SIGSTOP' | 'SIGCONT') {
-  for (const { pid } of processesBelow(process.pid, 'window-host/main.py')) {
-    process.kill(pid, signal);
-  }
-}
 
 /** Whether a program could have it for itself now, as one that no other has. */
 function isKeyboardFree(): boolean {

@@ -1,6 +1,6 @@
 import { isIP, type Socket } from 'node:net';
 import { codedError } from '../../shared/coded-error.ts';
-import { type Clock, systemClock, within } from '../../shared/timers.ts';
+import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { Host } from '../host.ts';
 import type { SystemProxy } from '../protocol/records.ts';
 import { connectThroughProxy } from './connect-through-proxy.ts';
@@ -48,11 +48,6 @@ export interface NetworkPorts {
 
 /** A page opens several connections to the same few places within moments. */
 const REMEMBERED_MS = 10_000;
-/**
- * The script that names the proxies may lie in a network that the person has left. After minutes the
- * computer itself goes without them.
- */
-const SILENT_MS = 10_000;
 /** A proxy would look for it where it runs itself. */
 const THIS_COMPUTER = /^(?:(?:.+\.)?localhost\.?|127\.[\d.]+|\[::1\])$/;
 
@@ -68,19 +63,7 @@ export function createNetwork({
     if (addresses.length === 0) throw new NetworkError('NETWORK_NAME_UNKNOWN');
     return addresses;
   }, clock);
-  let isSilent = false;
-  const proxyOfOrigin = remembered(async url => {
-    if (isSilent) return null;
-    const answer = host.call('network.proxy', { url });
-    const raced = await within(answer, SILENT_MS, { clock });
-    if (raced.end === 'done') return raced.value;
-    isSilent = true;
-    const hear = () => {
-      isSilent = false;
-    };
-    answer.then(hear, hear);
-    return null;
-  }, clock);
+  const proxyOfOrigin = remembered(url => host.call('network.proxy', { url }), clock);
   const proxyFor = async (url: string) => {
     const { origin, hostname } = new URL(url);
     return THIS_COMPUTER.test(hostname) ? null : proxyOfOrigin(`${origin}/`);

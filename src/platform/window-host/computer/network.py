@@ -10,7 +10,10 @@ from qt import QtCore, QtNetwork
 from wire import Later, Refusal, operation
 
 ProxyType = QtNetwork.QNetworkProxy.ProxyType
-asked = queue.SimpleQueue()
+SILENT_SECONDS = 10
+asked, taken = queue.SimpleQueue(), queue.SimpleQueue()
+is_free = threading.Event()
+is_free.set()
 
 
 @operation("network.proxy")
@@ -31,15 +34,30 @@ def addresses(name):
 
 
 def answer_all():
-    """The settings may name a script on the net, and whoever asks waits until that answers."""
-    proxy_for = None
+    """
+    The settings may name a script in a network that the person has left. After minutes the computer
+    itself goes without the proxies, and here whoever asks does so sooner.
+    """
     while True:
         url, later = asked.get()
+        if is_free.is_set():
+            is_free.clear()
+            taken.put((url, later))
+            for _ in range(SILENT_SECONDS):
+                is_free.wait(1)  # All the time in which this program stood still counts as one.
+        later.answer(None)  # Unless it has its answer.
+
+
+def find_all():
+    proxy_for = None
+    while True:
+        url, later = taken.get()
         try:
             proxy_for = proxy_for or finder()
             later.answer(proxy_for(url))
         except Exception:
             later.refuse("failed", traceback.format_exc())
+        is_free.set()
 
 
 def finder():
@@ -63,4 +81,5 @@ def proxy_by_qt(url):
     }
 
 
-threading.Thread(target=answer_all, daemon=True).start()
+for work in (answer_all, find_all):
+    threading.Thread(target=work, daemon=True).start()
