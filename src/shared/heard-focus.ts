@@ -1,37 +1,34 @@
 import { systemClock } from './timers.ts';
 
 const MOVES = ['blur', 'focus', 'focusin', 'focusout'] as const;
-/** By then the engine has told all that it has to tell of a move. */
-const TOLD_MS = 50;
+/** By then the engine has told all of a move, and they have heard it. */
+const TOLD_MS = 250;
 
 /** Mends what the engine tells screen readers of the focus, so that they say where it is. */
 export function letFocusBeHeard(): void {
-  let isByKeyboard = false;
+  /** What had the keyboard at the last key. Whoever works by the mouse would see a ring where none was. */
+  let typedIn: Element | null = null;
   let isSaidAgain = false;
-  let last: Element | null = null;
   const hear = <Kind extends keyof WindowEventMap>(
     kind: Kind,
     listen: (event: WindowEventMap[Kind]) => void,
   ) => addEventListener(kind, listen, { capture: true });
 
   hear('keydown', () => {
-    isByKeyboard = true;
+    typedIn = document.activeElement;
   });
   hear('mousedown', () => {
-    isByKeyboard = false;
+    typedIn = null;
   });
   // For the page itself nothing has moved.
   for (const move of MOVES) hear(move, event => isSaidAgain && event.stopImmediatePropagation());
   hear('focus', ({ target }) => {
     // A page that gets the keyboard, also back at its own end, is named in place of what has it there.
     // From a list that is gone they find no way to what comes next.
-    const isMissed = target === window || (!last?.isConnected && last?.closest('li'));
-    // Whoever works by the mouse would see a ring where there was none.
-    if (isMissed && isByKeyboard) systemClock.after(TOLD_MS, sayAgain);
-    if (!(target instanceof HTMLElement)) return;
-    last = target;
+    const isMissed = target === window || (!typedIn?.isConnected && typedIn?.closest('li'));
+    if (typedIn && isMissed) systemClock.after(TOLD_MS, sayAgain);
     // The place of the caret is told before its field, at which they say nothing.
-    if (target.matches('input, textarea')) beNew(target);
+    if (target instanceof HTMLElement && target.matches('input, textarea')) beNew(target);
   });
 
   function sayAgain() {

@@ -12,19 +12,23 @@ interface CardProps {
 
 /**
  * The frame of every card. A new one takes the focus: its first field, else its heading or the safe
- * answer; and so does one whose focused button is gone, so that the keyboard never begins outside.
+ * answer; and so does one that speaks another language by now, and one whose focused button is gone, so
+ * that the keyboard never begins outside.
  */
 export function Card({ title, wide = false, first = 'h1', children }: CardProps) {
-  const { view } = useCard();
+  const { view, language } = useCard();
   const card = useRef<HTMLElement>(null);
-  const isNew = useRef(true);
+  /** In which language it took the focus. */
+  const begun = useRef('');
   useLayoutEffect(() => {
     const find = (what: string) => card.current?.querySelector<HTMLElement>(what);
     const start = find(first);
+    const active = document.activeElement as HTMLElement;
+    const isNew = begun.current !== language && !card.current?.contains(active);
+    begun.current = language;
     // From there it goes on to a field that takes no keys before a dialog has closed.
-    const isFree = [document.body, start].includes(document.activeElement as HTMLElement);
-    if (!isNew.current && !isFree) return;
-    isNew.current = false;
+    const isFree = [document.body, start].includes(active);
+    if (!isNew && !isFree) return;
     const target = find('.typed:not(:disabled)') ?? start;
     if (!target) return;
     tellWith(target);
