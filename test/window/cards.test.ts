@@ -133,7 +133,8 @@ test('a PIN typed while another is being checked has its turn after it', async (
   pins.length = 0;
   await enter('482631');
   await expect.poll(() => pins).toEqual(['482631']);
-  page.send(WINDOW_VIEW_CHANNEL, { ...locked, busy: true });
+  // Some cards offer nothing meanwhile.
+  page.send(WINDOW_VIEW_CHANNEL, { ...locked, busy: true, actions: [] });
   expect(await page.value(`document.querySelector('.typed').readOnly`)).toBe(false);
   await enter('482613');
   page.send(WINDOW_VIEW_CHANNEL, { ...locked, error: { code: 'LOCAL_PIN_WRONG' } });

@@ -108,10 +108,18 @@ interface TypedFormProps {
   readonly children?: ComponentChildren;
 }
 
-/** One typed text and the button that sends it. */
+/** One typed text and the button that sends it, while the card offers that. */
 export function TypedForm(props: TypedFormProps) {
+  const { view, offers } = useCard();
+  const isOffered = useRef(false);
+  // Some cards offer nothing while they are busy, and whoever types goes on typing.
+  if (!view.busy || offers(props.action)) isOffered.current = offers(props.action);
+  return isOffered.current ? <OfferedForm {...props} /> : null;
+}
+
+function OfferedForm(props: TypedFormProps) {
   const { action, label, kind, button, look = 'primary', problem, children } = props;
-  const { view, offers, t } = useCard();
+  const { view, t } = useCard();
   const { isSent, send } = useSending();
   const own = useState('');
   const [value, setValue] = props.typed ?? own;
@@ -133,7 +141,6 @@ export function TypedForm(props: TypedFormProps) {
     setNext(false);
     submit();
   }, [isNext, view.busy]);
-  if (!offers(action)) return null;
 
   function submit(event?: Event) {
     event?.preventDefault();
