@@ -26,9 +26,9 @@ export const WORKSPACE_TEXTS = {
     'تتعذّر قراءة هذه النسخة كاملةً، ولذلك لا يمكن الاستعادة منها.',
   ),
   backupIsGood: p(
-    'אפשר לשחזר מהגיבוי הזה.',
-    'This backup can be restored.',
-    'يمكن الاستعادة من هذه النسخة.',
+    'אפשר לשחזר מהגיבוי הזה. במחשב חדש פותח אותו רק מפתח השחזור שהיה בתוקף כשהוא נוצר.',
+    'This backup can be restored. On a new computer it opens only with the recovery key that you had when it was made.',
+    'يمكن الاستعادة من هذه النسخة. على حاسوب جديد لا يفتحها إلا مفتاح الاسترداد الذي كان لديك عند إنشائها.',
   ),
   backupIsNot: p(
     'אי אפשר לשחזר כאן מהגיבוי הזה.',
