@@ -213,8 +213,11 @@ export async function realViews({
       await ask('create', { id, url, bounds, visible: true, ...options });
       stopHearing();
       const page = desktop.pages.all().at(-1) ?? missing('The page of the view');
-      // Where it doesn't come, the test says why.
-      await expect.poll(() => page.isLoading() || page.url() || failure).toBe(url);
+      // Where it doesn't come, the test says why. Behind another page's thousands of requests it waits
+      // for minutes on a busy computer.
+      await expect
+        .poll(() => page.isLoading() || page.url() || failure, { timeout: 180_000 })
+        .toBe(url);
       return page;
     },
   };
