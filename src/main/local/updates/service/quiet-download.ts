@@ -19,7 +19,9 @@ import { downloadUpdateFile } from '../fetching/update-download.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isLocalUpdateError, type LocalUpdateCode } from '../update-error.ts';
+import type { KeptState } from './kept-state.ts';
 import type { ServiceNotices } from './service-notices.ts';
+import type { OfferTaker } from './taken-offers.ts';
 import {
   isSameUpdate,
   offeredBy,
@@ -38,18 +40,13 @@ export interface InstallingPorts {
   readonly freeBytes?: typeof freeBytes | undefined;
 }
 
-export interface QuietDownload {
-  /** Fetches the offered file, unless it is on its way already; any other one stops. */
-  take(offer: UpdateOffer): void;
-  /** What has arrived stays, for another time. */
-  stop(): void;
-  settled(): Promise<void>;
-}
-
 /** For the person's own work, and for the program that is unpacked beside the old one. */
 const SPARED_BYTES = 1024 ** 3;
 
-/** Fetches one update at a time, checks it, and only then lets it wait to be installed. */
+/**
+ * Takes an offer by fetching its file, so that it can be installed when it suits the person. Fetches
+ * one at a time, checks it, and only then lets it wait; what has arrived of it outlasts a stop.
+ */
 export function quietDownload({
   feed,
   fetchImpl,
@@ -58,6 +55,7 @@ export function quietDownload({
   freeBytes: freeBytesOf = freeBytes,
   bounds,
   folder,
+  kept,
   waiting,
   newest,
   notices,
@@ -68,13 +66,15 @@ export function quietDownload({
   readonly fetchImpl: UpdateFetch;
   readonly bounds?: Partial<TransferBounds> | undefined;
   readonly folder: string;
+  readonly kept: KeptState;
   readonly waiting: WaitingUpdateKeeper;
   readonly newest: () => AcceptedCheck | null;
   readonly notices: ServiceNotices;
   readonly clock: Clock;
   readonly log: Log;
-}): QuietDownload {
+}): OfferTaker {
   const turns = serialQueue();
+  let restored = Promise.resolve();
   let current: { readonly offer: UpdateOffer; readonly abort: AbortController } | null = null;
   const said = new Set<string>();
 
@@ -148,20 +148,47 @@ export function quietDownload({
     await notices.tellOnce('download-by-hand');
   }
 
-  return Object.freeze<QuietDownload>({
-    take(offer) {
-      if (current && isSameUpdate(offeredFile(current.offer), offeredFile(offer))) return;
-      stop();
-      const own = { offer, abort: new AbortController() };
-      current = own;
-      // The one before lets go of the folder first.
-      void turns.run(async () => {
-        if (!own.abort.signal.aborted) await run(offer, own.abort.signal);
-        if (current === own) current = null;
-      });
+  function download(offer: UpdateOffer) {
+    if (current && isSameUpdate(offeredFile(current.offer), offeredFile(offer))) return;
+    stop();
+    const own = { offer, abort: new AbortController() };
+    current = own;
+    // The one before lets go of the folder first.
+    void turns.run(async () => {
+      if (!own.abort.signal.aborted) await run(offer, own.abort.signal);
+      if (current === own) current = null;
+    });
+  }
+
+  return Object.freeze<OfferTaker>({
+    begin() {
+      restored = waiting.restore();
+      return restored;
+    },
+    async take({ decision, validUntil }, signal) {
+      // Else a file that is still being checked would be fetched again.
+      await restored;
+      if (signal.aborted) return;
+      const pending = waiting.pending();
+      if (decision.outcome === 'none') {
+        stop();
+        await clearDownloads(folder);
+        if (kept.current().pending) await waiting.forgetPending();
+      } else if (pending && isSameUpdate(pending, offeredFile(decision))) {
+        stop();
+        await waiting.prolong(validUntil);
+      } else if (kept.current().refused.includes(decision.file.sha512)) {
+        stop();
+        log(
+          'update: the offered file was refused on this computer before (its code signature): it is not downloaded again',
+        );
+      } else {
+        download(decision);
+      }
     },
     stop,
     settled: () => turns.run(() => {}),
+    available: () => null,
   });
 }
 

@@ -15,7 +15,7 @@ import type { TellPerson } from '../telling/update-notice.ts';
 import { keptState } from './kept-state.ts';
 import { type InstallingPorts, quietDownload } from './quiet-download.ts';
 import { type ServiceNotices, serviceNotices } from './service-notices.ts';
-import { type AvailableVersion, announcedOffers, installedOffers } from './taken-offers.ts';
+import { type AvailableVersion, announcedOffers } from './taken-offers.ts';
 import { type WaitingUpdate, waitingUpdate } from './waiting-update.ts';
 
 export interface UpdateServiceOptions {
@@ -75,12 +75,9 @@ export function createLocalUpdateService({
   const waiting = waitingUpdate({ ...ground, kept });
   const notices = serviceNotices({ tell, kept, folder, build, clock });
   const offers = installing
-    ? installedOffers({
-        ...{ folder, kept, waiting, log },
-        download: quietDownload({
-          ...{ ...ground, ...transfer, ...installing },
-          ...{ feed: build.feed, waiting, notices },
-        }),
+    ? quietDownload({
+        ...{ ...ground, ...transfer, ...installing },
+        ...{ feed: build.feed, kept, waiting, notices },
       })
     : announcedOffers({ kept, notices });
 

@@ -4,7 +4,6 @@ import type { AcceptedCheck } from '../checking/update-check.ts';
 import type { UpdateOffer } from '../checking/update-decision.ts';
 import { downloadPath, removeDownload } from '../fetching/downloads-folder.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
-import { sameUpdateFile } from '../signed/same-update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isNewer, type Version } from '../signed/version.ts';
 import type { KeptState } from './kept-state.ts';
@@ -157,4 +156,14 @@ export function offeredFile({ release, file }: UpdateOffer): OfferedFile {
 
 export function isSameUpdate(a: OfferedFile, b: OfferedFile): boolean {
   return a.version === b.version && sameUpdateFile(a.file, b.file);
+}
+
+function sameUpdateFile(a: UpdateFile, b: UpdateFile): boolean {
+  return identityOf(a) === identityOf(b);
+}
+
+/** The order of the certificates says nothing. */
+function identityOf({ platform, arch, kind, path, size, sha512, signer }: UpdateFile): string {
+  const thumbprints = signer && [...signer.thumbprints].sort();
+  return JSON.stringify([platform, arch, kind, path, size, sha512, thumbprints]);
 }
