@@ -1,3 +1,4 @@
+import { buffer } from 'node:stream/consumers';
 import { expect, it, onTestFinished } from 'vitest';
 import { openFeed, type PlayedFeed } from '../../development/updates/feed.ts';
 import type { FeedFault } from '../../development/updates/feed-faults.ts';
@@ -41,9 +42,8 @@ async function ask(
     signal = new AbortController().signal,
   }: { readonly headers?: Record<string, string>; readonly signal?: AbortSignal } = {},
 ) {
-  const answer = await fetch(address, { redirect: 'error', headers, signal });
-  const body = Buffer.from(await new Response(answer.body).arrayBuffer());
-  return { status: answer.status, range: answer.headers.get('content-range'), body };
+  const { status, header, body } = await fetch(address, { headers, signal });
+  return { status, range: header('content-range'), body: await buffer(body) };
 }
 
 it('is followed by a build from its statement to its manifest', async () => {

@@ -1,5 +1,7 @@
 import { open, readFile, stat, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { TransformStream } from 'node:stream/web';
 import { expect, it, vi } from 'vitest';
 import type { FeedFault } from '../../../../development/updates/feed-faults.ts';
 import { partialPathOf } from '../../../../src/main/local/updates/fetching/downloads-folder.ts';
@@ -141,9 +143,12 @@ it.each([
   const { readable, writable } = new TransformStream<Uint8Array>();
   const feed = writable.getWriter();
   const { signal } = new AbortController();
-  const fetched = fetchManifestBytes(async () => new Response(readable), 'https://feed.example', {
-    ...{ clock, signal, maxBytes: 1_000_000 },
-  }).then(() => '', refusalIn);
+  const answer = { status: 200, header: () => null, body: readable };
+  const options = { clock, signal, maxBytes: 1_000_000 };
+  const fetched = fetchManifestBytes(async () => answer, 'https://feed.example', options).then(
+    () => '',
+    refusalIn,
+  );
   await clock.advance(30_000);
   await feed.write(Buffer.alloc(received - 1));
   await clock.advance(30_000);
@@ -155,13 +160,20 @@ it.each([
 
 it('takes a document of the most bytes, but none whose length it cannot read', async () => {
   const { signal } = new AbortController();
-  const fetchOf = (headers: HeadersInit) =>
-    fetchManifestBytes(async () => new Response('12345', { headers }), 'https://feed.example', {
-      signal,
-      maxBytes: 5,
-    }).then(String, refusalIn);
-  expect(await fetchOf({})).toBe('12345');
-  expect(await fetchOf({ 'content-length': '5, 5' })).toBe('ENVELOPE_TOO_LARGE');
+  const fetchOf = (length: string | null) => {
+    const answer = {
+      status: 200,
+      header: () => length,
+      body: Readable.from([Buffer.from('12345')]),
+    };
+    const options = { signal, maxBytes: 5 };
+    return fetchManifestBytes(async () => answer, 'https://feed.example', options).then(
+      String,
+      refusalIn,
+    );
+  };
+  expect(await fetchOf(null)).toBe('12345');
+  expect(await fetchOf('5, 5')).toBe('ENVELOPE_TOO_LARGE');
 });
 
 it('trusts a file only as long as it is the one that was signed', async () => {

@@ -9,7 +9,7 @@ it('asks its feed alone, and only one that a public authority vouches for', asyn
   const { feed } = await followedFeed();
   const reach = vi.fn<Network['connect']>(async to => ({ socket: connect(to), proxied: false }));
   const ask = updaterSession({ feed, network: { connect: reach } });
-  const request = { redirect: 'error', headers: {}, signal: new AbortController().signal } as const;
+  const request = { headers: {}, signal: new AbortController().signal };
   await expect(ask('https://elsewhere.example/kelvora-local/v1/a', request)).rejects.toThrow(
     'An update address is not on the feed this build trusts.',
   );

@@ -12,12 +12,12 @@ export function fetchManifestBytes(
     kind: 'manifest',
     headers: { accept: 'application/json' },
   } as const;
-  return transfer(fetchImpl, url, request, async ({ status, declaredLength, pieces }) => {
-    if (status !== 200 || !pieces) throw downloadFailed(`manifest-status-${status}`);
+  return transfer(fetchImpl, url, request, async ({ status, declaredLength, body }) => {
+    if (status !== 200) throw downloadFailed(`manifest-status-${status}`);
     if (declaredLength > maxBytes) throw tooLarge();
     const document: Uint8Array[] = [];
     let length = 0;
-    for await (const piece of pieces) {
+    for await (const piece of body) {
       length += piece.length;
       if (length > maxBytes) throw tooLarge();
       document.push(piece);

@@ -4,18 +4,14 @@ import { LocalUpdateError } from '../update-error.ts';
 /** Asks the feed through the updater's own session; rejects at a redirect, a fault or an abort. */
 export type UpdateFetch = (
   address: string,
-  request: {
-    readonly redirect: 'error';
-    readonly signal: AbortSignal;
-    readonly headers: Readonly<Record<string, string>>;
-  },
+  request: { readonly signal: AbortSignal; readonly headers: Readonly<Record<string, string>> },
 ) => Promise<UpdateAnswer>;
 
-/** What a `Response` has. */
 interface UpdateAnswer {
   readonly status: number;
-  readonly headers: { get(name: string): string | null };
-  readonly body: ReadableStream<Uint8Array> | null;
+  header(name: string): string | null;
+  /** The next piece is asked for once this one is dealt with. It ends with the request's signal. */
+  readonly body: AsyncIterable<Uint8Array>;
 }
 
 export interface TransferOptions {
@@ -33,13 +29,9 @@ export interface TransferBounds {
   readonly rateGraceMs: number;
 }
 
-export interface Transfer {
-  readonly status: number;
+export interface Transfer extends UpdateAnswer {
   /** Of the body, as announced: 0 where nothing is, infinite where it can't be read. */
   readonly declaredLength: number;
-  header(name: string): string | null;
-  /** Null for an answer without a body. The next piece is asked for once this one is dealt with. */
-  readonly pieces: AsyncIterable<Uint8Array> | null;
 }
 
 /** Asks once and hands the answer on; however `take` ends, nothing more is received then. */
@@ -61,7 +53,6 @@ export async function transfer<T>(
   const { stallTimeoutMs, minBytesPerSecond, rateGraceMs } = resolveBounds(bounds);
   const begun = clock.elapsed();
   const ended = new AbortController();
-  let reader: ReadableStreamDefaultReader<Uint8Array> | undefined;
 
   async function boundedWait<Step>(step: () => Promise<Step>, failure: string): Promise<Step> {
     const raced = await within(Promise.resolve().then(step), stallTimeoutMs, {
@@ -78,10 +69,11 @@ export async function transfer<T>(
     if (elapsed >= rateGraceMs && tooSlow) throw stalled(`${kind}-rate`);
   }
 
-  async function* read(body: ReadableStreamDefaultReader<Uint8Array>) {
+  async function* read(body: UpdateAnswer['body']) {
+    const pieces = body[Symbol.asyncIterator]();
     let received = 0;
     for (;;) {
-      const { done, value } = await boundedWait(() => body.read(), INTERRUPTED[kind]);
+      const { done, value } = await boundedWait(() => pieces.next(), INTERRUPTED[kind]);
       if (done) return;
       yield value;
       received += value.length;
@@ -90,18 +82,11 @@ export async function transfer<T>(
   }
 
   try {
-    const linked = AbortSignal.any([signal, ended.signal]);
-    const request = { redirect: 'error', headers, signal: linked } as const;
-    const answer = await boundedWait(() => fetchImpl(address, request), kind);
-    reader = answer.body?.getReader();
-    return await take({
-      status: answer.status,
-      declaredLength: declaredLength(answer.headers.get('content-length')),
-      header: name => answer.headers.get(name),
-      pieces: reader ? read(reader) : null,
-    });
+    const request = { headers, signal: AbortSignal.any([signal, ended.signal]) };
+    const { status, header, body } = await boundedWait(() => fetchImpl(address, request), kind);
+    const length = declaredLength(header('content-length'));
+    return await take({ status, header, declaredLength: length, body: read(body) });
   } finally {
-    reader?.cancel().catch(() => {});
     ended.abort();
   }
 }

@@ -35,7 +35,6 @@ export async function downloadUpdateFile({
   const earlier = await earlierPart(partial, expected.size);
   const headers = earlier ? { range: `bytes=${earlier.length}-` } : {};
   await transfer(fetchImpl, url, { ...options, kind: 'file', headers }, async answer => {
-    if (!answer.pieces) throw downloadFailed('file-body');
     const resumed = earlier && isRest(answer, earlier.length, expected.size) ? earlier : null;
     if (!resumed) {
       if (ENDS_EARLIER_PART.includes(answer.status)) await removeDownload(partial);
@@ -45,7 +44,7 @@ export async function downloadUpdateFile({
     if (answer.declaredLength > expected.size - part.length) {
       throw refused('LOCAL_UPDATE_FILE_TOO_LARGE');
     }
-    const length = await append(answer.pieces, partial, part, expected.size).catch(async error => {
+    const length = await append(answer.body, partial, part, expected.size).catch(async error => {
       // The person's own work needs that room.
       if (isDiskFull(error)) await removeDownload(partial);
       throw error;

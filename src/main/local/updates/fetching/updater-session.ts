@@ -1,4 +1,3 @@
-import { Readable } from 'node:stream';
 import { httpsGet } from '../../../../platform/network/https-get.ts';
 import type { Network } from '../../../../platform/network/network.ts';
 import type { TlsTrust } from '../../../../platform/network/new-connection.ts';
@@ -30,8 +29,8 @@ export function updaterSession({
     }
     return {
       status,
-      headers: { get: name => headersDistinct[name.toLowerCase()]?.join(', ') ?? null },
-      body: Readable.toWeb(answer) as ReadableStream<Uint8Array>,
+      header: name => headersDistinct[name]?.join(', ') ?? null,
+      body: answer,
     };
   };
 }
