@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import type { NoticeKind } from '../../src/main/local/account/service/account-codes.ts';
 import type {
   Account,
@@ -7,9 +6,6 @@ import type {
   WaitingDeletion,
 } from '../../src/main/local/account/service/account-service.ts';
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
-import { writeFileAtomic } from '../../src/shared/atomic-file.ts';
-import { serialQueue } from '../../src/shared/queues.ts';
-import { isRecord, parseJson } from '../../src/shared/strict-read.ts';
 
 /** Everything the service remembers; secrets by their digests only. */
 export interface AccountEntry {
@@ -54,30 +50,3 @@ interface SessionChain {
 
 /** As the computers of the account are told of it. */
 export type NoticeEntry = Extract<Notice, { readonly kind: NoticeKind }>;
-
-interface AccountBook {
-  readonly accounts: AccountEntry[];
-  /** Writes what has changed, before anybody hears of it. */
-  save(): Promise<void>;
-}
-
-const FORMAT = 'kelvora-development-accounts/1';
-
-/** Without a file, all is forgotten with the run. */
-export async function openAccountBook(file: string | null): Promise<AccountBook> {
-  const stored = file === null ? null : parseJson(await readFile(file).catch(() => ''));
-  const known = isRecord(stored) && stored.format === FORMAT;
-  const accounts = known ? (stored.accounts as AccountEntry[]) : [];
-  let written = JSON.stringify(accounts);
-  const saving = serialQueue();
-  return Object.freeze({
-    accounts,
-    save: () =>
-      saving.run(async () => {
-        const text = JSON.stringify(accounts);
-        if (file === null || text === written) return;
-        await writeFileAtomic(file, JSON.stringify({ format: FORMAT, accounts }, null, 2));
-        written = text;
-      }),
-  });
-}

@@ -2,8 +2,9 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { SERVICE_REFUSAL_STATUS } from '../../src/main/local/account/service/account-codes.ts';
 import { serialQueue } from '../../src/shared/queues.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
+import { openBook } from '../book.ts';
 import { serve, tokenOf, writeJson } from '../http.ts';
-import { openAccountBook } from './account-book.ts';
+import type { AccountEntry } from './account-book.ts';
 import { accountsOf, type ServiceRules, USUAL_RULES } from './accounts.ts';
 import {
   type Command,
@@ -52,21 +53,21 @@ export async function openAccountService({
   rules,
   now: systemNow = Date.now,
 }: AccountServiceOptions): Promise<AccountService> {
-  const book = await openAccountBook(file ?? null);
+  const { entries, save } = await openBook<AccountEntry>('accounts', file);
   const { origin, close } = await serve(
     (request, response) => void answer(request, response),
     port,
   );
 
-  const owner = control(book.accounts, { ...USUAL_RULES, ...rules }, systemNow);
+  const owner = control(entries, { ...USUAL_RULES, ...rules }, systemNow);
   const { now } = owner;
   const proofs = proofChecks(now);
-  const accounts = accountsOf(book.accounts, owner.rules, now);
+  const accounts = accountsOf(entries, owner.rules, now);
   const signed = statements(origin, now);
   const routes = serviceRoutes({
-    entries: book.accounts,
+    entries,
     accounts,
-    sessions: sessions(book.accounts, now),
+    sessions: sessions(entries, now),
     signIns: signInChecks(directories, now),
     statements: signed,
     rules: owner.rules,
@@ -124,7 +125,7 @@ export async function openAccountService({
         try {
           return answerOf(request, bytes);
         } finally {
-          await book.save();
+          await save();
         }
       });
       if (done === 'lost') response.destroy();

@@ -1,9 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
-import { writeFileAtomic } from '../../src/shared/atomic-file.ts';
 import type { ConnectionProvider } from '../../src/shared/contracts/connection-providers.ts';
-import { serialQueue } from '../../src/shared/queues.ts';
-import { isRecord, parseJson } from '../../src/shared/strict-read.ts';
+import { openBook } from '../book.ts';
 import type { Person } from '../sign-in-tokens.ts';
 
 /** What a person allowed a program, for as long as nobody takes it back. */
@@ -25,37 +22,26 @@ interface Grants {
   clear(): Promise<void>;
 }
 
-const FORMAT = 'kelvora-development-grants/1';
-
-/** Mailboxes and drives stay connected from run to run; without a file, all are forgotten with the run. */
+/** Mailboxes and drives stay connected from run to run. */
 export async function openGrants(file?: string): Promise<Grants> {
-  const stored = file === undefined ? null : parseJson(await readFile(file).catch(() => ''));
-  const known = isRecord(stored) && stored.format === FORMAT;
-  const grants = new Map(known ? (stored.grants as [string, Grant][]) : []);
-
-  /** A mailbox and a drive renew theirs at the same moment, and the newest state has to be the last. */
-  const saving = serialQueue();
-  const save = () =>
-    saving.run(async () => {
-      const content = { format: FORMAT, grants: [...grants] };
-      if (file !== undefined) await writeFileAtomic(file, JSON.stringify(content, null, 2));
-    });
-
+  const { entries, save } = await openBook<readonly [refreshToken: string, Grant]>('grants', file);
+  const placeOf = (refreshToken: string) => entries.findIndex(([token]) => token === refreshToken);
   return Object.freeze({
     async add(grant: Grant) {
       const refreshToken = randomBytes(48).toString('base64url');
-      grants.set(refreshToken, grant);
+      entries.push([refreshToken, grant]);
       await save();
       return refreshToken;
     },
-    of: (refreshToken: string) => grants.get(refreshToken),
+    of: (refreshToken: string) => entries[placeOf(refreshToken)]?.[1],
     async remove(refreshToken: string) {
-      const removed = grants.delete(refreshToken);
+      const place = placeOf(refreshToken);
+      if (place >= 0) entries.splice(place, 1);
       await save();
-      return removed;
+      return place >= 0;
     },
     async clear() {
-      grants.clear();
+      entries.length = 0;
       await save();
     },
   });

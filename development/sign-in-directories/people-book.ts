@@ -1,8 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
-import { writeFileAtomic } from '../../src/shared/atomic-file.ts';
-import { isRecord, parseJson } from '../../src/shared/strict-read.ts';
+import { openBook } from '../book.ts';
 import type { Person } from '../sign-in-tokens.ts';
 
 /** Everybody who ever signed in at the played directories. */
@@ -13,13 +11,8 @@ export interface PeopleBook {
   enter(person: Omit<Person, 'subject'>): Promise<Person>;
 }
 
-const FORMAT = 'kelvora-development-people/1';
-
-/** Without a file, all are forgotten with the run. */
 export async function openPeopleBook(file?: string): Promise<PeopleBook> {
-  const stored = file === undefined ? null : parseJson(await readFile(file).catch(() => ''));
-  const known = isRecord(stored) && stored.format === FORMAT;
-  const people = known ? (stored.people as Person[]) : [];
+  const { entries: people, save } = await openBook<Person>('people', file);
   return Object.freeze({
     of: (ways: readonly AccountWay[]) => people.filter(({ way }) => ways.includes(way)),
     async enter({ way, email, name }: Omit<Person, 'subject'>) {
@@ -27,8 +20,7 @@ export async function openPeopleBook(file?: string): Promise<PeopleBook> {
       if (present) return present;
       const person = { subject: randomUUID(), way, email, name };
       people.unshift(person);
-      if (file !== undefined)
-        await writeFileAtomic(file, JSON.stringify({ format: FORMAT, people }, null, 2));
+      await save();
       return person;
     },
   });
