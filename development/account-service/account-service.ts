@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { SERVICE_REFUSAL_STATUS } from '../../src/main/local/account/service/account-codes.ts';
 import { serialQueue } from '../../src/shared/queues.ts';
+import { isRecord, parseJson } from '../../src/shared/strict-read.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { openBook } from '../book.ts';
 import { serve, tokenOf, writeJson } from '../http.ts';
@@ -14,8 +15,7 @@ import {
   readCommand,
 } from './commands.ts';
 import { proofChecks } from './proofs.ts';
-import { Refusal } from './refusal.ts';
-import { bodyOf, jsonOf } from './request-body.ts';
+import { insist, Refusal } from './refusal.ts';
 import { type RouteAnswer, type RouteName, routeAt, serviceRoutes } from './routes.ts';
 import { sessions } from './sessions.ts';
 import { type KnownDirectories, signInChecks } from './sign-in-checks.ts';
@@ -154,3 +154,25 @@ export async function openAccountService({
 
 /** What goes back, or that nothing does. */
 type Answer = (RouteAnswer & OtherAnswer) | 'silence' | 'lost';
+
+const MOST_BODY_BYTES = 65_536;
+
+async function bodyOf(request: IncomingMessage): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  for await (const chunk of request) {
+    size += chunk.length;
+    insist(size <= MOST_BODY_BYTES, 'body-too-large');
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
+}
+
+/** The JSON object that the request brings, or null when it brings nothing. */
+function jsonOf({ headers }: IncomingMessage, body: Uint8Array): object | null {
+  if (body.length === 0) return null;
+  insist(headers['content-type'] === 'application/json', 'unsupported-media-type');
+  const value = parseJson(body);
+  insist(isRecord(value), 'bad-request');
+  return value;
+}

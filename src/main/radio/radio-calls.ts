@@ -1,11 +1,15 @@
 import { refused } from '../../shared/coded-error.ts';
 import { radio } from '../../shared/contracts/page-bridge/service-families.ts';
-import { isRadioToken, type RadioSearchCode } from '../../shared/contracts/radio.ts';
+import {
+  isRadioToken,
+  type RadioQuery,
+  type RadioSearchCode,
+  SEARCH_MAX_STATIONS,
+} from '../../shared/contracts/radio.ts';
 import { guarded } from '../../shared/guarded.ts';
-import { isUuid } from '../../shared/strict-read.ts';
+import { hasExactly, isUuid, readMembers, text, whole } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
-import { RadioDirectoryFailure } from './directory/directory-failure.ts';
-import { readRadioQuery } from './radio-query.ts';
+import { RadioDirectoryFailure } from './directory/directory-requests.ts';
 import type { RadioRuntime } from './radio-runtime.ts';
 import { tunedPages } from './tuned-pages.ts';
 import type { EmitNowPlaying } from './tuner/radio-tuner.ts';
@@ -73,3 +77,23 @@ export function registerRadioIpc(
 function radioSearchErrorCode(error: unknown): RadioSearchCode {
   return error instanceof RadioDirectoryFailure ? error.reason : 'directory-unavailable';
 }
+
+/** Null for what is no query. Blanks around a text do not count, and blanks alone ask for nothing. */
+function readRadioQuery(asked: unknown = null): RadioQuery | null {
+  if (asked === null) return {};
+  if (!hasExactly(asked, [], Object.keys(QUERY))) return null;
+  const { limit, ...texts } = asked;
+  const trimmed = Object.entries(texts).map(([name, value]) => [
+    name,
+    typeof value === 'string' ? value.trim() || undefined : value,
+  ]);
+  return readMembers({ ...Object.fromEntries(trimmed), limit }, {}, QUERY);
+}
+
+const ONE_LINE = /^\P{Cc}*$/u;
+const QUERY = {
+  name: text(100, { pattern: ONE_LINE }),
+  country: text(60, { pattern: ONE_LINE }),
+  tag: text(60, { pattern: ONE_LINE }),
+  limit: whole(1, SEARCH_MAX_STATIONS),
+};

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { resolveInstalledAppName } from '../../../src/main/devices/installed-app-name.ts';
+import { resolveInstalledAppName } from '../../../src/main/devices/app-identity.ts';
 import { bundleProperties } from '../../../src/main/utils/bundle-properties.ts';
 
 const list = (...named: [key: string, value: string][]) =>

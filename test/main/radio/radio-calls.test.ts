@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { RadioDirectoryFailure } from '../../../src/main/radio/directory/directory-failure.ts';
+import { RadioDirectoryFailure } from '../../../src/main/radio/directory/directory-requests.ts';
 import { registerRadioIpc } from '../../../src/main/radio/radio-calls.ts';
 import { RadioFailure } from '../../../src/main/radio/radio-failure.ts';
 import type { RadioRuntime } from '../../../src/main/radio/radio-runtime.ts';

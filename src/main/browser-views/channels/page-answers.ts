@@ -1,10 +1,13 @@
+import type { StorageKind } from '../../../platform/sessions.ts';
+import type { Fields } from '../../../shared/strict-read.ts';
 import { fieldsOf, text } from '../../../shared/strict-read.ts';
+import { parseWebUrl } from '../../web-safety/addresses.ts';
 import { WHATSAPP_PARTITION } from '../../web-safety/browser-partitions.ts';
 import type { FindInPage } from '../contents/find-in-page.ts';
 import { sanitizePdfOptions, sanitizePrintOptions } from '../contents/print-options.ts';
-import { clearSiteData } from '../contents/site-data.ts';
 import type { ViewLoads } from '../contents/view-loads.ts';
 import { downloadableUrl, loadableUrl } from '../loadable-url.ts';
+import type { ViewRecord } from '../view-record.ts';
 import { isWordEditor } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import {
@@ -125,4 +128,31 @@ async function answered(failure: string, run: () => Promise<unknown>): Promise<u
   } catch (error) {
     return refuse((error instanceof Error && error.message) || failure);
   }
+}
+
+const ALL_BUT_COOKIES: readonly StorageKind[] = ['local', 'databases', 'workers', 'caches'];
+
+/** Forgets what one site, or every site of the partition, has stored; answers why it did not. */
+async function clearSiteData(
+  registry: Pick<ViewRegistry, 'sendRecordEvent'>,
+  record: ViewRecord,
+  { scope: asked, includeCookies }: Fields,
+): Promise<string | null> {
+  const { page } = record.view;
+  const url = page.url();
+  const scope = asked === 'partition' ? 'partition' : 'current-origin';
+  const origin = scope === 'partition' ? undefined : (parseWebUrl(url)?.origin ?? null);
+  if (origin === null) return 'No clearable site origin';
+  const kinds: readonly StorageKind[] =
+    includeCookies === false ? ALL_BUT_COOKIES : ['cookies', ...ALL_BUT_COOKIES];
+  await page.session.clearStored(kinds, origin);
+  if (scope === 'partition') await page.session.clearCache().catch(() => {});
+  registry.sendRecordEvent(record, {
+    type: 'site-data-cleared',
+    url,
+    action: 'allowed',
+    signal: 'security',
+    reason: scope,
+  });
+  return null;
 }

@@ -1,11 +1,12 @@
 import type { MessageBoxOptions } from '../../../platform/dialogs.ts';
 import type { Page } from '../../../platform/pages.ts';
 import type { EditorCloseAnswer, EditorStays } from '../../../shared/contracts/managed-browser.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { UI } from '../../../shared/texts/window-texts.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
-import { CLOSE_DOCUMENT, wordEditorCloseCopy, wordEditorDiscardCopy } from './close-question.ts';
 
 export interface EditorClosing {
   /** Asks the person, then the page; whoever asks meanwhile gets the same answer. */
@@ -147,4 +148,31 @@ const isGone = (page: Page) => page.isDestroyed() || page.isCrashed();
 /** Success means that the request did its work, whatever the person and the page said. */
 function stays(reason: EditorStays, success = false): EditorCloseAnswer {
   return Object.freeze({ success, closed: false, reason });
+}
+
+/** The answer that closes the document; any other keeps it. */
+const CLOSE_DOCUMENT = 1;
+
+/** Before a document closes: nobody but Word knows whether all of it has been saved. */
+function wordEditorCloseCopy(language: InterfaceLanguage): MessageBoxOptions {
+  return {
+    type: 'question',
+    title: UI.wordCloseTitle[language],
+    message: UI.wordCloseMessage[language],
+    detail: UI.wordCloseDetail[language],
+    buttons: [UI.wordKeepEditing[language], UI.wordClose[language]],
+    defaultId: 0,
+    cancelId: 0,
+  };
+}
+
+/** When Word holds it back again. */
+function wordEditorDiscardCopy(language: InterfaceLanguage): MessageBoxOptions {
+  return {
+    ...wordEditorCloseCopy(language),
+    type: 'warning',
+    message: UI.wordDiscardMessage[language],
+    detail: UI.wordDiscardDetail[language],
+    buttons: [UI.wordKeepEditing[language], UI.wordDiscard[language]],
+  };
 }

@@ -1,5 +1,4 @@
 import { type Guard, isBoolean, oneOf, readMembers, text } from '../../../shared/strict-read.ts';
-import { isSafeRendererPath } from './renderer-path.ts';
 
 /** What a page wants the person to see, each member as the page gave it. */
 export type PageNotification = NonNullable<ReturnType<typeof normalizeNotificationOptions>>;
@@ -44,4 +43,10 @@ export function normalizeNotificationOptions(value: unknown) {
     .map(action => readMembers(action, ACTION))
     .filter(action => action !== null);
   return actions.length < wanted.length ? null : Object.freeze({ ...read, actions });
+}
+
+/** Whether a link stays inside the application's own page: an absolute path of it, or an anchor. */
+export function isSafeRendererPath(link: unknown): link is string {
+  if (typeof link !== 'string' || !/^[ -~\u0080-\uffff]*$/.test(link)) return false;
+  return link.startsWith('#') || (/^\/(?![/\\])/.test(link) && !link.includes('://'));
 }

@@ -6,8 +6,7 @@ import {
   LOOPBACK_ADDRESS,
 } from '../../../shared/contracts/local-constants.ts';
 import { type RawHeaders, single } from '../../../shared/raw-headers.ts';
-import { type FrontRoute, routeFor } from './front-routes.ts';
-import { isPlainTarget } from './request-target.ts';
+import { type FrontRoute, isPlainTarget, routeFor } from './front-routes.ts';
 
 interface GateInput {
   readonly method: string | undefined;

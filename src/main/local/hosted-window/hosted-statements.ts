@@ -2,6 +2,7 @@ import type { ChannelEvent } from '../../../platform/channels.ts';
 import type { Page } from '../../../platform/pages.ts';
 import { refused } from '../../../shared/coded-error.ts';
 import type {
+  HOSTED_STATEMENT_REFUSALS,
   HostedStatementAnswer,
   HostedStatementRequest,
 } from '../../../shared/contracts/hosted-statement.ts';
@@ -20,7 +21,6 @@ import { isRequestId, isThumbprint } from '../account/service/text-forms.ts';
 import type { PartContext } from '../parts/part.ts';
 import { isHostingPage } from './hosting-page.ts';
 import { minuteLimit } from './minute-limit.ts';
-import { type HostedRefusalCode, hostedRefusalOf } from './statement-refusals.ts';
 
 interface HostedStatementsPorts {
   readonly pageSession: object;
@@ -144,3 +144,40 @@ const CLAIMS = {
   sub: isUuid,
   deviceId: isUuid,
 };
+
+type HostedRefusalCode = (typeof HOSTED_STATEMENT_REFUSALS)[number];
+
+/** What the hosting page is told for the codes of the workspace's access and its account. */
+const REFUSALS: Readonly<Record<string, HostedRefusalCode>> = Object.freeze({
+  LOCAL_ACCESS_NOT_NOW: 'locked',
+  LOCAL_ACCESS_LOCKED_MEANWHILE: 'locked',
+  LOCAL_ACCESS_AUDIENCE_REFUSED: 'audience-refused',
+  LOCAL_ACCOUNT_OTHER_ACCOUNT: 'other-account',
+  'sign-in-needed': 'sign-in-needed',
+  'not-signed-in': 'sign-in-needed',
+  'session-refused': 'sign-in-needed',
+  'renewal-refused': 'sign-in-needed',
+  'sign-in-refused': 'sign-in-needed',
+  'device-removed': 'device-removed',
+  'account-suspended': 'account-suspended',
+  'account-deleted': 'account-deleted',
+  'signup-incomplete': 'signup-incomplete',
+  'statements-off': 'switched-off',
+  'application-unknown': 'switched-off',
+  offline: 'offline',
+  'service-unreachable': 'offline',
+  'service-unavailable': 'unavailable',
+  'service-answer-invalid': 'unavailable',
+  'rate-limited': 'busy',
+  'network-busy': 'busy',
+  'invalid-request': 'request-invalid',
+});
+
+/** The cause is for the log, which takes no word that is not in the table. */
+function hostedRefusalOf(code: string): {
+  readonly code: HostedRefusalCode;
+  readonly cause: string;
+} {
+  const known = Object.hasOwn(REFUSALS, code) ? REFUSALS[code] : undefined;
+  return known ? { code: known, cause: code } : { code: 'failed', cause: 'unknown' };
+}

@@ -1,9 +1,11 @@
 import { join } from 'node:path';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { S } from '../../../shared/texts/sentences.ts';
+import { updateText } from '../../../shared/texts/update-texts.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import { showStartFailure } from '../quit/failed-start/start-failure-box.ts';
 import { checkLocalPackageInSteps } from '../updates/package/package-check.ts';
-import { packageDamagedSentence } from '../updates/package/package-damaged-sentence.ts';
 import type { FirstCard } from './first-card.ts';
 import type { ShellGround } from './shell-ground.ts';
 
@@ -38,4 +40,11 @@ export async function packageIsWhole(
   const sentence = packageDamagedSentence(language, updates?.downloadPage ?? null);
   await quitRoad.endFailedStart(await showStartFailure(desktop, { sentence, language }));
   return false;
+}
+
+/** Null: this build names no page from which it is installed. */
+function packageDamagedSentence(language: InterfaceLanguage, downloadPage: string | null): string {
+  return downloadPage === null
+    ? S.appIncomplete[language]
+    : updateText('package-damaged', language, { page: downloadPage });
 }

@@ -1,9 +1,8 @@
 import type { Clock } from '../../../shared/timers.ts';
-import { asRadioFailure } from '../radio-failure.ts';
+import { asRadioFailure, RadioFailure, type RadioFailureCode } from '../radio-failure.ts';
 import { fetchRadioJson } from '../requests/fetch-json.ts';
 import type { HopPolicy } from '../requests/hop-policy.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
-import { RadioDirectoryFailure } from './directory-failure.ts';
 
 export interface DirectoryRequests {
   getJson(url: string, signal: AbortSignal): Promise<unknown>;
@@ -50,4 +49,18 @@ export function directoryRequests({
       };
     },
   });
+}
+
+/** Whose failure it is: the computer's own network, or the directory of a computer that is online. */
+export type DirectoryFailureReason = 'network' | 'directory-unavailable';
+
+export class RadioDirectoryFailure extends RadioFailure {
+  /** What a page is told. */
+  readonly reason: DirectoryFailureReason;
+
+  constructor(reason: DirectoryFailureReason, code: RadioFailureCode, detail: string) {
+    super(code, detail);
+    this.name = 'RadioDirectoryFailure';
+    this.reason = reason;
+  }
 }

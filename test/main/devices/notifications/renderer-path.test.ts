@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isSafeRendererPath } from '../../../../src/main/devices/notifications/renderer-path.ts';
+import { isSafeRendererPath } from '../../../../src/main/devices/notifications/notification-options.ts';
 
 it('lets a link lead only into the application itself', () => {
   for (const link of ['/mail?id=1', '/', '#top', '#'])

@@ -4,9 +4,12 @@ import {
   clientResponseHeaders,
   upstreamRequestHeaders,
 } from '../../../../src/main/local/front/front-headers.ts';
-import { normalizeRoutes, routeFor } from '../../../../src/main/local/front/front-routes.ts';
+import {
+  isPlainTarget,
+  normalizeRoutes,
+  routeFor,
+} from '../../../../src/main/local/front/front-routes.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
-import { isPlainTarget } from '../../../../src/main/local/front/request-target.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 
 const routes = normalizeRoutes(LOCAL_DEFAULT_ROUTES);

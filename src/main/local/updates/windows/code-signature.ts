@@ -4,7 +4,6 @@ import type { UpdatePublisher } from '../feed/update-build.ts';
 import { parseStrictJson } from '../signed/strict-json.ts';
 import { isThumbprint, type UpdateFile } from '../signed/update-manifest.ts';
 import { LocalUpdateError } from '../update-error.ts';
-import { parseDistinguishedName } from './distinguished-name.ts';
 import {
   powershellArguments,
   powershellSingleQuoted,
@@ -115,3 +114,28 @@ function subjectMatches(
   };
   return isOnly('CN', commonName) && isOnly('O', organization) && isOnly('C', country);
 }
+
+/**
+ * Reads a certificate's subject as Windows writes it: types in upper case, each with its values in
+ * their order. Null for any doubt, so that no value can pass for another element.
+ */
+function parseDistinguishedName(text: string): ReadonlyMap<string, readonly string[]> | null {
+  if (text.length > MAX_NAME_LENGTH) return null;
+  const names = new Map<string, string[]>();
+  const element = new RegExp(ELEMENT);
+  let isMore = true;
+  while (isMore) {
+    const found = element.exec(text);
+    if (!found) return null;
+    const [, type = '', quoted, plain = '', separator] = found;
+    const value = quoted?.replaceAll('""', '"') ?? plain.trim();
+    const key = type.toUpperCase();
+    names.set(key, [...(names.get(key) ?? []), value]);
+    isMore = separator === ',';
+  }
+  return names;
+}
+
+const MAX_NAME_LENGTH = 2048;
+/** A type, then a value that is quoted only where the quote follows at once, then a comma or the end. */
+const ELEMENT = /\s*([a-z][a-z0-9.]*)\s*=(?:"((?:[^"]|"")*)" *|([^",]*))(,|$)/iy;
