@@ -102,6 +102,8 @@ class Page(WebPage):
         # The address that the main frame is loading.
         self.loading = None
         self.committed = False
+        # When the person was last at the place before.
+        self.last_visit = None
         # The engine has named it before it came, and will not do so again.
         self.comes_unsaid = False
         # The address of the document that stands there.
@@ -181,6 +183,8 @@ class Page(WebPage):
         if main and self.printing.holds_page():
             request.reject()
             return
+        if main:
+            self._take_note()
         kind = request.navigationType()
         # A page that reloads or replaces itself comes as a redirect too, but only once it is there.
         redirect = kind == Navigation.RedirectNavigation and (
@@ -234,6 +238,7 @@ class Page(WebPage):
             self._tell("page.failed", code=CANCELLED, url=self.loading)
         load, self.asked_load = self.asked_load, None
         self.loading, self.committed = url, False
+        self.last_visit = self.history().currentItem().lastVisited()
         self.comes_unsaid &= load is not None
         self.logins.begin()
         self.leaving.end()
@@ -281,6 +286,15 @@ class Page(WebPage):
         self.comes_unsaid = url != last
         # The other one is on its way: a new one the engine has named, the way back leads the history.
         self._tell_address(url if is_own else last, in_place=True)
+
+    def _take_note(self):
+        """The engine may name a document only after that has set out again."""
+        if not self.is_leaving_document():
+            return
+        last = self.history().currentItem()
+        is_awaited = text_of(last.url()) in (self.loading, self.sent_to[True])
+        if is_awaited and last.lastVisited() != self.last_visit:
+            self._went(last.url())
 
     def _progressed(self, _):
         url = super().url()
