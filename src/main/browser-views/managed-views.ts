@@ -1,8 +1,14 @@
 import type { Window } from '../../platform/windows.ts';
+import { managedBrowser } from '../../shared/contracts/page-bridge/managed-browser.ts';
+import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
+import { entriesOf } from '../../shared/record-of.ts';
 import type { OfficeLauncher } from '../page-gate/doors/program-launches.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
-import { answerViewRequests } from './channels/answer-view-requests.ts';
+import type { Answers, ViewRequest } from './channels/answer-forms.ts';
 import { type PartitionRules, viewMaker } from './channels/create-view.ts';
+import { lifeAnswers } from './channels/life-answers.ts';
+import { pageAnswers } from './channels/page-answers.ts';
+import { placeAnswers } from './channels/place-answers.ts';
 import { addressRules } from './contents/address-rules.ts';
 import { findInPage } from './contents/find-in-page.ts';
 import { safetyDecisions } from './contents/safety-decisions.ts';
@@ -52,7 +58,18 @@ export function createManagedViews(
   const parking = viewParking({ registry, placement, contents, clock });
   const shared = { registry, placement, parking, loads, editors, closedEditors };
   const create = viewMaker({ ...ports, ...shared, desktop, contents });
-  answerViewRequests({ ...shared, channels: desktop.channels, hosts, create, find });
+  const answers: Answers<ViewRequest> = {
+    ...lifeAnswers({ ...shared, create }),
+    ...placeAnswers(shared),
+    ...pageAnswers({ ...shared, find }),
+  };
+  for (const [name, answer] of entriesOf(answers)) {
+    const call: PageCall = managedBrowser[name];
+    desktop.channels.answer(call, (event, ...values) => {
+      const host = hosts.hostOf(event);
+      return host === null ? call.others : answer(host, ...values);
+    });
+  }
   answerDownloadCalls(ground, ports.downloadRouting);
 
   workspacePage.onBeforeMainWindowRebuild(() => {

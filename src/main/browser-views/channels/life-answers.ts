@@ -15,7 +15,7 @@ import {
 } from './answer-forms.ts';
 import type { ViewMaker } from './create-view.ts';
 
-export interface LifeAnswerPorts {
+interface LifeAnswerPorts {
   readonly create: ViewMaker;
   readonly registry: ViewRegistry;
   readonly parking: Parking;

@@ -19,7 +19,7 @@ import {
   SUCCESS,
 } from './answer-forms.ts';
 
-export interface PageAnswerPorts {
+interface PageAnswerPorts {
   readonly registry: ViewRegistry;
   readonly loads: Pick<ViewLoads, 'load'>;
   readonly find: FindInPage;

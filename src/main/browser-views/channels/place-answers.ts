@@ -6,7 +6,7 @@ import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import { type Answers, ownViews, refuse, SUCCESS } from './answer-forms.ts';
 
-export interface PlaceAnswerPorts {
+interface PlaceAnswerPorts {
   readonly registry: Pick<ViewRegistry, 'find'>;
   readonly placement: ViewPlacement;
   readonly editors: Pick<WordEditors, 'closeEditorAuthDialog'>;

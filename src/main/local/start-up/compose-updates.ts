@@ -9,8 +9,10 @@ import type { PersonsQuit } from '../quit/persons-quit.ts';
 import type { QuittingUpdates } from '../quit/quit-road.ts';
 import { busyReasons } from '../updates/installing/busy-reasons.ts';
 import { createInstallAtQuit } from '../updates/installing/install-at-quit.ts';
-import { installPendingAtStart } from '../updates/installing/install-at-start.ts';
-import { makeWayForInstaller } from '../updates/installing/installer-at-work.ts';
+import {
+  installPendingAtStart,
+  makeWayForInstaller,
+} from '../updates/installing/install-at-start.ts';
 import { createLocalUpdateService } from '../updates/service/update-service.ts';
 import { quietNotices } from '../updates/telling/quiet-notices.ts';
 import { type UpdatesHere, updatesHere } from '../updates/updates-here.ts';

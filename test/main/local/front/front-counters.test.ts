@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import {
   frontCountersLine,
   logFrontCounters,
-} from '../../../../src/main/local/front/local-front-counters.ts';
+} from '../../../../src/main/local/front/front-counters.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 
 it('a line names only plain counters that counted something', () => {

@@ -6,8 +6,8 @@ import { expect, it, onTestFinished } from 'vitest';
 import {
   type InstallAtStartOptions,
   installPendingAtStart,
+  makeWayForInstaller,
 } from '../../../../src/main/local/updates/installing/install-at-start.ts';
-import { makeWayForInstaller } from '../../../../src/main/local/updates/installing/installer-at-work.ts';
 import {
   freshServiceState,
   type PendingUpdate,

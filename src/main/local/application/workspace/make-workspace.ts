@@ -2,7 +2,7 @@ import { safely } from '../../../../shared/guarded.ts';
 import type { LocalVimraAccountClient } from '../../account/account-client.ts';
 import type { AccountEvent } from '../../account/service/account-log.ts';
 import { publishedKeys } from '../../account/service/published-keys.ts';
-import { logFrontCounters } from '../../front/local-front-counters.ts';
+import { logFrontCounters } from '../../front/front-counters.ts';
 import { eventLine } from '../../log/event-line.ts';
 import { createMailAfterSignIn, type MailAfterSignIn } from '../../mail/mail-after-sign-in.ts';
 import { makeParts, partFolders, wrapLauncherWithParts } from '../../parts/make-parts.ts';
