@@ -3,50 +3,24 @@ import { whole } from '../../../shared/strict-read.ts';
 import { type Clock, every, systemClock } from '../../../shared/timers.ts';
 import type { GateRefusal } from './front-gate.ts';
 
-/** What happened, without an address, a header or a target. */
-export type FrontEvent =
-  | { readonly kind: 'tls-refused' }
-  | { readonly kind: 'connection-let-go'; readonly idle: boolean }
-  | { readonly kind: 'client-error' }
-  | { readonly kind: 'unproven-let-go' }
-  | { readonly kind: 'refused'; readonly reason: GateRefusal; readonly upgrade: boolean }
-  | { readonly kind: 'locked'; readonly upgrade: boolean }
-  | { readonly kind: 'upstream-unavailable'; readonly upstream: string }
-  | { readonly kind: 'upstream-failed'; readonly upstream: string };
-
 export interface FrontCounters {
+  /** Something happened; its name holds no address, no header and no target. */
   tell(event: FrontEvent): void;
-  /** A copy; each key counts since the front was made. */
+  /** A copy; each event counts since the front was made. */
   read(): Readonly<Record<string, number>>;
 }
 
-export function frontCounters(onEvent: (event: FrontEvent) => void = () => {}): FrontCounters {
+type FrontEvent =
+  | ('tls-refused' | 'client-error' | 'let-go' | 'idle-let-go' | 'unproven-let-go')
+  | `refused:${GateRefusal | 'locked'}`
+  | `${'unavailable' | 'failed'}:${string}`;
+
+export function frontCounters(): FrontCounters {
   const counts = new Map<string, number>();
   return Object.freeze({
-    tell(event: FrontEvent) {
-      const key = counterKey(event);
-      counts.set(key, (counts.get(key) ?? 0) + 1);
-      safely(() => onEvent(event), undefined);
-    },
+    tell: (event: FrontEvent) => void counts.set(event, (counts.get(event) ?? 0) + 1),
     read: () => Object.fromEntries(counts),
   });
-}
-
-function counterKey(event: FrontEvent): string {
-  switch (event.kind) {
-    case 'connection-let-go':
-      return event.idle ? 'idle-let-go' : 'let-go';
-    case 'refused':
-      return `refused:${event.reason}`;
-    case 'locked':
-      return 'refused:locked';
-    case 'upstream-unavailable':
-      return `unavailable:${event.upstream}`;
-    case 'upstream-failed':
-      return `failed:${event.upstream}`;
-    default:
-      return event.kind;
-  }
 }
 
 const WORD = '[a-z][a-z0-9-]{0,30}';

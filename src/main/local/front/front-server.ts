@@ -11,7 +11,6 @@ import { isLoopbackPeer } from './front-gate.ts';
 interface FrontServerPorts {
   readonly handshakeTimeoutMs: number;
   readonly headersTimeoutMs: number;
-  readonly maxConnections: number;
   readonly clients: ClientConnections;
   readonly tell: FrontCounters['tell'];
   /** The certificate for the name a client asks for; without one there is no handshake. */
@@ -24,7 +23,6 @@ interface FrontServerPorts {
 export function createFrontServer({
   handshakeTimeoutMs,
   headersTimeoutMs,
-  maxConnections,
   clients,
   tell,
   contextFor,
@@ -49,7 +47,7 @@ export function createFrontServer({
       else answer(null, context);
     },
   });
-  server.maxConnections = maxConnections;
+  server.maxConnections = 512;
   // No limit but their size: the runtime leaves out what is beyond, and the gate must see it all.
   server.maxHeadersCount = 0;
 
@@ -63,7 +61,7 @@ export function createFrontServer({
   server.on('tlsClientError', (error, socket) => {
     // The browser engine ends its own first handshake, before the page session judges the certificate.
     const isBrowserEngine = codeOf(error, '') === 'ERR_SSL_SSLV3_ALERT_CERTIFICATE_UNKNOWN';
-    if (!isBrowserEngine) tell({ kind: 'tls-refused' });
+    if (!isBrowserEngine) tell('tls-refused');
     socket.destroy();
   });
   const answers = new WeakMap<object, ServerResponse>();
@@ -83,8 +81,8 @@ export function createFrontServer({
   server.on('clientError', (error, socket) => {
     const code = codeOf(error, '');
     const isUnreadable = code.startsWith('HPE_');
-    const idle = code === 'ERR_HTTP_REQUEST_TIMEOUT' && socket.writable;
-    tell(isUnreadable ? { kind: 'client-error' } : { kind: 'connection-let-go', idle });
+    const isIdle = code === 'ERR_HTTP_REQUEST_TIMEOUT' && socket.writable;
+    tell(isUnreadable ? 'client-error' : isIdle ? 'idle-let-go' : 'let-go');
     const answer = answers.get(socket);
     // In the midst of an answer these bytes would pass for a part of it.
     const isAnswering = answer?.headersSent === true && !answer.writableFinished;

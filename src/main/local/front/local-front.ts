@@ -14,7 +14,7 @@ import { LocalShellError } from '../vault/shell-error.ts';
 import { forwardRequest } from './forward-request.ts';
 import { forwardUpgrade } from './forward-upgrade.ts';
 import { answerWith, type FixedAnswer, REFUSAL, UNAVAILABLE } from './front-answers.ts';
-import { type FrontEvent, frontCounters } from './front-counters.ts';
+import { frontCounters } from './front-counters.ts';
 import { createSecretMatcher, gateRequest, type SecretMatcher } from './front-gate.ts';
 import { type FrontUpstream, frontPrograms } from './front-programs.ts';
 import { type FrontRoute, normalizeRoutes, routeFor } from './front-routes.ts';
@@ -34,9 +34,7 @@ export interface LocalFrontOptions {
   readonly maxUnprovenConnections?: number | undefined;
   readonly upstreamIdleMs?: number | undefined;
   readonly handshakeTimeoutMs?: number | undefined;
-  readonly maxConnections?: number | undefined;
   readonly headersTimeoutMs?: number | undefined;
-  readonly onEvent?: ((event: FrontEvent) => void) | undefined;
 }
 
 /**
@@ -72,15 +70,13 @@ export function createLocalFront({
   maxUnprovenConnections = 64,
   upstreamIdleMs = FRONT_UPSTREAM_IDLE_MS,
   handshakeTimeoutMs = 5000,
-  maxConnections = 512,
   headersTimeoutMs = 20_000,
-  onEvent,
 }: LocalFrontOptions): LocalFront {
   const routes = normalizeRoutes(routeTable);
-  const { tell, read: counters } = frontCounters(onEvent);
+  const { tell, read: counters } = frontCounters();
   const programs = frontPrograms(Math.max(1, upstreamIdleMs));
   const clients = clientConnections(Math.max(1, maxUnprovenConnections), () =>
-    tell({ kind: 'unproven-let-go' }),
+    tell('unproven-let-go'),
   );
   const joined = new Set<Socket>();
   const answers = new Map<string, RequestListener>();
@@ -95,7 +91,6 @@ export function createLocalFront({
   const server = createFrontServer({
     handshakeTimeoutMs,
     headersTimeoutMs,
-    maxConnections,
     clients,
     tell,
     contextFor: servername => (servername === LOCAL_HOST ? secureContext : null),
@@ -115,9 +110,7 @@ export function createLocalFront({
       admitted(request, response);
       return;
     }
-    forwardRequest(request, response, admitted, () =>
-      tell({ kind: 'upstream-failed', upstream: admitted.name }),
-    );
+    forwardRequest(request, response, admitted, () => tell(`failed:${admitted.name}`));
   }
 
   function serveUpgrade(request: IncomingMessage, _: unknown, head: Buffer) {
@@ -131,7 +124,7 @@ export function createLocalFront({
     forwardUpgrade(request, head, admitted, {
       joined,
       mayJoin: () => !locked && !closed,
-      onFailed: () => tell({ kind: 'upstream-failed', upstream: admitted.name }),
+      onFailed: () => tell(`failed:${admitted.name}`),
     });
   }
 
@@ -143,18 +136,18 @@ export function createLocalFront({
   ): Answerer | FixedAnswer {
     const verdict = judge(request, upgrade);
     if (!verdict.pass) {
-      tell({ kind: 'refused', reason: verdict.reason, upgrade });
+      tell(`refused:${verdict.reason}`);
       return REFUSAL;
     }
     clients.prove(request.socket);
     if (locked) {
-      tell({ kind: 'locked', upgrade });
+      tell('refused:locked');
       return REFUSAL;
     }
     const { upstream } = verdict.route;
     const answerer = answererOf(upstream);
     if (answerer !== undefined) return answerer;
-    tell({ kind: 'upstream-unavailable', upstream });
+    tell(`unavailable:${upstream}`);
     return UNAVAILABLE;
   }
 

@@ -2,7 +2,6 @@ import type { Application } from '../../../platform/application.ts';
 import { COPY_TICKET_PATH } from '../../../shared/contracts/copy-to-this-computer.ts';
 import { RADIO_ANSWER, RADIO_STREAM_PATH } from '../../../shared/contracts/radio.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
-import type { FrontEvent } from './front-counters.ts';
 import type { FrontRoute } from './front-routes.ts';
 import { installLocalHostResolverRule } from './host-resolver-rule.ts';
 import { createLocalFront, type LocalFront } from './local-front.ts';
@@ -26,15 +25,11 @@ interface LocalShellPreparation {
 /** Opens the way from the private host to the front, which only works before the engine starts. */
 export async function prepareLocalShellBeforeReady({
   app,
-  routes = LOCAL_DEFAULT_ROUTES,
-  onFrontEvent,
 }: {
   readonly app: Pick<Application, 'isReady' | 'switches'>;
-  readonly routes?: readonly FrontRoute[] | undefined;
-  readonly onFrontEvent?: ((event: FrontEvent) => void) | undefined;
 }): Promise<LocalShellPreparation> {
   if (app.isReady()) throw new LocalShellError('LOCAL_ADDRESS_TOO_LATE');
-  const front = createLocalFront({ routes, onEvent: onFrontEvent });
+  const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
   try {
     const port = await front.listen();
     // It may have become ready meanwhile.
