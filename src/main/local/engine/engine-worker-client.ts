@@ -30,8 +30,9 @@ import {
   LOCAL_ENGINE_WORKER_ENDED,
 } from './engine-work-error.ts';
 
-const DEFAULT_IDLE_MS = 1500;
-const DEFAULT_END_GRACE_MS = 5000;
+/** How long a worker waits for another operation before it is told to end. */
+const IDLE_MS = 1500;
+const END_GRACE_MS = 5000;
 
 export interface EngineWorkerOptions {
   readonly launcher: ProcessLauncher;
@@ -39,9 +40,6 @@ export interface EngineWorkerOptions {
   readonly environment: Readonly<Record<string, string>>;
   readonly log?: Log | undefined;
   readonly clock?: Clock | undefined;
-  /** How long a worker waits for another operation before it is told to end. */
-  readonly idleMs?: number | undefined;
-  readonly endGraceMs?: number | undefined;
 }
 
 export type WorkKeys = Readonly<Partial<Record<EngineKeyName, Uint8Array>>>;
@@ -77,14 +75,8 @@ export class EngineWorkerClient {
   #stopped = false;
   readonly #options;
 
-  constructor({
-    log = () => {},
-    clock = systemClock,
-    idleMs = DEFAULT_IDLE_MS,
-    endGraceMs = DEFAULT_END_GRACE_MS,
-    ...given
-  }: EngineWorkerOptions) {
-    this.#options = { ...given, log, clock, idleMs, endGraceMs };
+  constructor({ log = () => {}, clock = systemClock, ...given }: EngineWorkerOptions) {
+    this.#options = { ...given, log, clock };
   }
 
   /** The keys are asked for when the operation's turn comes, and wiped once they are sent. */
@@ -256,9 +248,8 @@ export class EngineWorkerClient {
 
   #idleAfter(worker: Worker): void {
     if (this.#worker !== worker || worker.current) return;
-    const { clock, idleMs } = this.#options;
     worker.cancelTimer();
-    worker.cancelTimer = clock.after(idleMs, () => this.#endWorker(worker));
+    worker.cancelTimer = this.#options.clock.after(IDLE_MS, () => this.#endWorker(worker));
   }
 
   #endWorker(worker: Worker): void {
@@ -266,10 +257,9 @@ export class EngineWorkerClient {
     worker.ending = true;
     this.#forget(worker);
     worker.cancelTimer();
-    const { clock, endGraceMs } = this.#options;
     const kill = () => worker.handle.kill(true);
     if (worker.handle.send({ type: ENGINE_WORK_MESSAGE.end })) {
-      worker.cancelTimer = clock.after(endGraceMs, kill);
+      worker.cancelTimer = this.#options.clock.after(END_GRACE_MS, kill);
     } else kill();
   }
 }

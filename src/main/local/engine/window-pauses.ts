@@ -2,7 +2,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { safely } from '../../../shared/guarded.ts';
 import { systemClock, wait } from '../../../shared/timers.ts';
 
-const DEFAULT_RESOLUTION_MS = 20;
+const RESOLUTION_MS = 20;
 
 /** What the platform's delay histogram offers, in nanoseconds. */
 interface DelayMonitor {
@@ -12,9 +12,7 @@ interface DelayMonitor {
 }
 
 interface PauseMeterOptions {
-  readonly resolutionMs?: number | undefined;
-  readonly monitor?: ((resolutionMs: number) => DelayMonitor) | undefined;
-  readonly wait?: ((ms: number) => Promise<unknown>) | undefined;
+  readonly monitor?: (() => DelayMonitor) | undefined;
 }
 
 interface PauseMeter {
@@ -24,12 +22,10 @@ interface PauseMeter {
 
 /** Measures for how long the windows could not answer at the longest, because this side was busy. */
 export function watchWindowPauses({
-  resolutionMs = DEFAULT_RESOLUTION_MS,
-  monitor = resolution => monitorEventLoopDelay({ resolution }),
-  wait: pause = ms => wait(systemClock, ms),
+  monitor = () => monitorEventLoopDelay({ resolution: RESOLUTION_MS }),
 }: PauseMeterOptions = {}): PauseMeter {
   const histogram = safely(() => {
-    const made = monitor(resolutionMs);
+    const made = monitor();
     made.enable();
     return made;
   }, null);
@@ -37,7 +33,7 @@ export function watchWindowPauses({
   const read = async () => {
     if (!histogram) return null;
     // A pause that is just ending is recorded only at the next samples.
-    await pause(2 * resolutionMs);
+    await wait(systemClock, 2 * RESOLUTION_MS);
     safely(() => histogram.disable(), undefined);
     const { max } = histogram;
     return Number.isFinite(max) && max > 0 ? Math.round(max / 1_000_000) : 0;

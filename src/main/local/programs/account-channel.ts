@@ -30,9 +30,9 @@ interface Attachment {
 type Answer =
   { readonly message: Readonly<Record<string, unknown>> } | { readonly failure: ChannelCode };
 
+const ANSWER_TIMEOUT_MS = 30_000;
+
 interface AccountChannelOptions {
-  readonly timeoutMs?: number | undefined;
-  readonly backendName?: string | undefined;
   /** Asked for the backend; without it no statement can be checked. */
   readonly publishedKeys?: PublishedKeys | undefined;
   readonly clock?: Clock | undefined;
@@ -43,8 +43,6 @@ interface AccountChannelOptions {
  * Every call answers in time and none rejects.
  */
 export class LocalAccountChannel {
-  readonly #timeoutMs: number;
-  readonly #backendName: string;
   readonly #publishedKeys: PublishedKeys;
   readonly #clock: Clock;
   readonly #readyListeners = listenerList();
@@ -52,13 +50,9 @@ export class LocalAccountChannel {
   #lastId = 0;
 
   constructor({
-    timeoutMs = 30_000,
-    backendName = LOCAL_BACKEND_CHILD,
     publishedKeys = async () => null,
     clock = systemClock,
   }: AccountChannelOptions = {}) {
-    this.#timeoutMs = timeoutMs;
-    this.#backendName = backendName;
     this.#publishedKeys = publishedKeys;
     this.#clock = clock;
   }
@@ -69,7 +63,7 @@ export class LocalAccountChannel {
       kind: `${launcher.kind}+account`,
       launch: (record: LaunchRecord) => {
         const handle = launcher.launch(record);
-        if (record.name === this.#backendName) this.#attach(handle);
+        if (record.name === LOCAL_BACKEND_CHILD) this.#attach(handle);
         return handle;
       },
     });
@@ -165,7 +159,7 @@ export class LocalAccountChannel {
     const { handle, waiting } = attachment;
     const answer = await new Promise<Answer>(resolve => {
       const fail = (failure: ChannelCode) => waiting.get(id)?.({ failure });
-      const cancel = this.#clock.after(this.#timeoutMs, () => fail('LOCAL_ACCOUNT_TIMEOUT'));
+      const cancel = this.#clock.after(ANSWER_TIMEOUT_MS, () => fail('LOCAL_ACCOUNT_TIMEOUT'));
       waiting.set(id, given => {
         waiting.delete(id);
         cancel();

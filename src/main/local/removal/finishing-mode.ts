@@ -19,10 +19,7 @@ export async function beginRemovalFinishingMode(ports: {
   readonly setUserData: (folder: string) => void;
   readonly readStdin: (limitBytes: number, waitMs: number) => Promise<string>;
   readonly exit: (code: number) => void;
-  readonly now?: (() => number) | undefined;
   readonly processAlive?: ((pid: number) => boolean) | undefined;
-  readonly sleep?: ((ms: number) => Promise<void>) | undefined;
-  readonly waitMs?: number | undefined;
 }): Promise<number> {
   const { places, temporaryRoot } = ports;
   let folder: string | null = null;
@@ -34,10 +31,9 @@ export async function beginRemovalFinishingMode(ports: {
       stdin: await ports.readStdin(REMOVAL_HANDOVER_MAX_BYTES, REMOVAL_HANDOVER_WAIT_MS),
       profile: localApplicationProfile(places).userData,
       places,
-      now: ports.now ?? Date.now,
+      now: Date.now,
       processAlive: ports.processAlive ?? processAlive,
-      sleep: ports.sleep ?? (ms => new Promise(resolve => setTimeout(resolve, ms))),
-      waitMs: ports.waitMs,
+      sleep: ms => new Promise(resolve => setTimeout(resolve, ms)),
     });
   } catch {
     // Refused, as it stands; the mark in the profile tells the next start.

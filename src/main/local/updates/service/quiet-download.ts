@@ -14,7 +14,7 @@ import {
   partialPathOf,
   removeDownload,
 } from '../fetching/downloads-folder.ts';
-import type { TransferBounds, UpdateFetch } from '../fetching/transfer.ts';
+import type { UpdateFetch } from '../fetching/transfer.ts';
 import { downloadUpdateFile } from '../fetching/update-download.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
@@ -53,7 +53,6 @@ export function quietDownload({
   checkSignature,
   mayDownload = async () => true,
   freeBytes: freeBytesOf = freeBytes,
-  bounds,
   folder,
   kept,
   waiting,
@@ -64,7 +63,6 @@ export function quietDownload({
 }: InstallingPorts & {
   readonly feed: UpdateFeed;
   readonly fetchImpl: UpdateFetch;
-  readonly bounds?: Partial<TransferBounds> | undefined;
   readonly folder: string;
   readonly kept: KeptState;
   readonly waiting: WaitingUpdateKeeper;
@@ -107,7 +105,7 @@ export function quietDownload({
     if (!(await mayDownload().catch(() => true))) return waitFor('a metered connection');
     if (!(await hasRoomFor(path, file))) return waitFor('too little room');
     const url = fileUrl(feed, file.path);
-    const transfer = { fetchImpl, signal, bounds, clock };
+    const transfer = { fetchImpl, signal, clock };
     await downloadUpdateFile({ ...transfer, url, expected: file, destination: path });
     return path;
   }

@@ -9,7 +9,7 @@ import {
 import type { UpdateTarget } from '../checking/update-decision.ts';
 import type { UsableUpdateBuild } from '../feed/update-build.ts';
 import { clearDownloads } from '../fetching/downloads-folder.ts';
-import type { TransferBounds, UpdateFetch } from '../fetching/transfer.ts';
+import type { UpdateFetch } from '../fetching/transfer.ts';
 import type { Version } from '../signed/version.ts';
 import type { TellPerson } from '../telling/update-notice.ts';
 import { keptState } from './kept-state.ts';
@@ -25,7 +25,6 @@ export interface UpdateServiceOptions {
   /** Of all that updates leave on this computer. */
   readonly folder: string;
   readonly fetchImpl: UpdateFetch;
-  readonly bounds?: Partial<TransferBounds> | undefined;
   /** Null: the person only hears of a new version. */
   readonly installing: InstallingPorts | null;
   readonly tell: TellPerson;
@@ -64,8 +63,8 @@ export function createLocalUpdateService({
   tell,
   clock = systemClock,
   random = Math.random,
+  fetchImpl,
   log,
-  ...transfer
 }: UpdateServiceOptions): LocalUpdateService {
   const mode = installing ? 'install' : 'notify';
   let accepted: AcceptedCheck | null = null;
@@ -76,7 +75,7 @@ export function createLocalUpdateService({
   const notices = serviceNotices({ tell, kept, folder, build, clock });
   const offers = installing
     ? quietDownload({
-        ...{ ...ground, ...transfer, ...installing },
+        ...{ ...ground, fetchImpl, ...installing },
         ...{ feed: build.feed, kept, waiting, notices },
       })
     : announcedOffers({ kept, notices });
@@ -111,7 +110,7 @@ export function createLocalUpdateService({
   const checkNow = singleFlight(async () => {
     const { signal } = open;
     const asked = { installed, target, folder, signal, clock };
-    const result = await checkForUpdate({ ...build, ...transfer, ...asked });
+    const result = await checkForUpdate({ ...build, fetchImpl, ...asked });
     if (!signal.aborted && !(await succeeds(afterCheck(result, signal)))) {
       log('update: a step after the check failed');
     }
