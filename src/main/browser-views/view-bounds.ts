@@ -1,6 +1,5 @@
 import type { Bounds, Size } from '../../platform/windows.ts';
-import type { Fields } from '../../shared/strict-read.ts';
-import { isFiniteNumber } from '../../shared/strict-read.ts';
+import { type Fields, isFiniteNumber } from '../../shared/strict-read.ts';
 import type { CssBounds } from './view-record.ts';
 
 /** Null unless all four are numbers. */

@@ -1,14 +1,12 @@
 import type { StorageKind } from '../../../platform/sessions.ts';
-import type { Fields } from '../../../shared/strict-read.ts';
-import { fieldsOf, text } from '../../../shared/strict-read.ts';
+import { type Fields, fieldsOf, text } from '../../../shared/strict-read.ts';
 import { parseWebUrl } from '../../web-safety/addresses.ts';
 import { WHATSAPP_PARTITION } from '../../web-safety/browser-partitions.ts';
 import type { FindInPage } from '../contents/find-in-page.ts';
 import { sanitizePdfOptions, sanitizePrintOptions } from '../contents/print-options.ts';
 import type { ViewLoads } from '../contents/view-loads.ts';
 import { downloadableUrl, loadableUrl } from '../loadable-url.ts';
-import type { ViewRecord } from '../view-record.ts';
-import { isWordEditor } from '../view-record.ts';
+import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import {
   type Answers,

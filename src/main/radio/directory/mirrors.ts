@@ -4,8 +4,11 @@ import { singleFlight } from '../../../shared/queues.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 import { raceRadioAbort, raceRadioDeadline, refuse } from '../radio-failure.ts';
-import type { DirectoryRequests } from './directory-requests.ts';
-import { type DirectoryFailureReason, RadioDirectoryFailure } from './directory-requests.ts';
+import {
+  type DirectoryFailureReason,
+  type DirectoryRequests,
+  RadioDirectoryFailure,
+} from './directory-requests.ts';
 
 interface Mirrors {
   /** The first answer of a few mirrors; whatever else was asked ends with it. */
