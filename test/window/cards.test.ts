@@ -220,8 +220,8 @@ test('the keyboard goes to the PIN as soon as a dialog of the workspace has clos
   const page = await cardPage();
   const { locked } = exampleViews('en');
   page.send(WINDOW_VIEW_CHANNEL, { ...locked, pageDialogOpen: true });
-  const focused = 'document.activeElement.tagName';
-  expect(await page.value(focused)).toBe('H1');
+  const focused = 'document.activeElement.classList[0]';
+  expect(await page.value(focused)).toBe('card');
   page.send(WINDOW_VIEW_CHANNEL, locked);
-  expect(await page.value(focused)).toBe('INPUT');
+  expect(await page.value(focused)).toBe('typed');
 });
