@@ -3,23 +3,32 @@ import type {
   DeviceRegistration,
   NoticeComputer,
 } from '../../src/main/local/account/service/account-service.ts';
+import {
+  isBoolean,
+  listOf,
+  nullable,
+  type Read,
+  text,
+  whole,
+} from '../../src/shared/strict-read.ts';
 import type { AccountEntry, ComputerEntry, NoticeEntry } from './account-book.ts';
 import { insist } from './refusal.ts';
 import type { Caller } from './sessions.ts';
 import type { SignedIn } from './sign-in-checks.ts';
 
-/** What the service's owner has set. */
-export interface ServiceRules {
-  readonly maxDevices: number;
+/** What the service's owner sets. */
+export const RULES = {
+  maxDevices: whole(1, 50),
   /** Who signs up through Google, Apple or Microsoft brings one of these; null asks for none. */
-  readonly invitationCodes: readonly string[] | null;
-  readonly freshSignInRequired: boolean;
+  invitationCodes: nullable(listOf(text(128))),
+  freshSignInRequired: isBoolean,
   /** 0 ends an account as soon as it is asked. */
-  readonly deletionWaitDays: number;
+  deletionWaitDays: whole(0),
   /** A computer seen so lately isn't removed for a new one. */
-  readonly recentHours: number;
-  readonly microsoftOffered: boolean;
-}
+  recentHours: whole(0),
+  microsoftOffered: isBoolean,
+};
+export type ServiceRules = Read<typeof RULES, Record<never, never>>;
 
 export const USUAL_RULES: ServiceRules = Object.freeze({
   maxDevices: 5,

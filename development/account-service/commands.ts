@@ -1,95 +1,63 @@
 import { randomUUID } from 'node:crypto';
+import { isServiceRefusalCode } from '../../src/main/local/account/service/account-codes.ts';
 import {
-  isServiceRefusalCode,
-  type ServiceRefusalCode,
-} from '../../src/main/local/account/service/account-codes.ts';
-import {
-  type Fields,
-  isBoolean,
+  type Guard,
+  type Guarded,
   isFiniteNumber,
   isRecord,
-  listOf,
-  nullable,
   oneOf,
+  type Read,
   record,
   text,
   whole,
 } from '../../src/shared/strict-read.ts';
 import { faults } from '../faults.ts';
 import type { AccountEntry } from './account-book.ts';
-import type { ServiceRules } from './accounts.ts';
+import { RULES, type ServiceRules } from './accounts.ts';
 import { insist } from './refusal.ts';
 import type { RouteName } from './routes.ts';
-
-const ROUTE_FAULTS = [
-  /** The next request is done, but the connection breaks before the answer. */
-  'lose-answer',
-  /** It is done, and then nothing more is heard. */
-  'fall-silent',
-  /** It is not even done. */
-  'stay-silent',
-  /** It is refused by what stands before the service. */
-  'block-at-edge',
-] as const;
 
 /** By its name; "keys" is where the service publishes those with which it signs. */
 export type FaultyRoute = RouteName | 'keys';
 
 /** How the next answer of a route differs from the true one. */
-export interface OtherAnswer {
+const OTHERWISE = {
   /** In place of its own. */
-  readonly members?: Fields;
+  members: isRecord,
   /** The header `Date`. */
-  readonly date?: string;
+  date: text(100),
   /** It comes so much later. */
-  readonly afterSeconds?: number;
-}
+  afterSeconds: whole(0),
+};
+export type OtherAnswer = Read<Record<never, never>, typeof OTHERWISE>;
 
 /** What a test or a developer has the service do that it would not do of itself. */
-export type Command =
-  /** The next request of the route is refused, before anything of it is done. */
-  | {
-      readonly do: 'refuse';
-      readonly route: FaultyRoute;
-      readonly code: ServiceRefusalCode;
-      readonly retryAfterSeconds?: number;
-    }
-  | { readonly do: (typeof ROUTE_FAULTS)[number]; readonly route: FaultyRoute }
-  | ({ readonly do: 'answer-otherwise'; readonly route: FaultyRoute } & OtherAnswer)
-  | { readonly do: 'set-clock'; readonly offsetSeconds: number }
-  | { readonly do: 'set-rules'; readonly rules: Partial<ServiceRules> }
-  /** By the address of who signed up last with it. "fill" adds computers long unused, as many as the account may have. */
-  | { readonly do: 'suspend' | 'restore' | 'fill'; readonly account: string };
+const formsFor = (route: Guard<FaultyRoute>) =>
+  [
+    // The next request of the route is refused, before anything of it is done.
+    record(
+      { do: oneOf(['refuse']), route, code: isServiceRefusalCode },
+      { retryAfterSeconds: whole(0) },
+    ),
+    // It is done, but the connection breaks before the answer, or nothing more is heard.
+    record({ do: oneOf(['lose-answer', 'fall-silent']), route }),
+    // It is not even done, or refused by what stands before the service.
+    record({ do: oneOf(['stay-silent', 'block-at-edge']), route }),
+    record({ do: oneOf(['answer-otherwise']), route }, OTHERWISE),
+    record({ do: oneOf(['set-clock']), offsetSeconds: isFiniteNumber }),
+    record({ do: oneOf(['set-rules']), rules: record({}, RULES) }),
+    // By the address of who signed up last with it. "fill" adds computers long unused, as many as the
+    // account may have.
+    record({ do: oneOf(['suspend', 'restore', 'fill']), account: text(320) }),
+  ] as const;
+export type Command = Guarded<ReturnType<typeof formsFor>[number]>;
 
 /** A developer's own words: a slip of the pen is told, never silently ignored. */
 export function readCommand(body: unknown, routes: readonly FaultyRoute[]): Command {
-  const route = oneOf(routes);
-  const refuse = record({ do: oneOf(['refuse']), route, code: isServiceRefusalCode }, RETRY_AFTER);
-  const fail = record({ do: oneOf(ROUTE_FAULTS), route });
-  const differ = record(
-    { do: oneOf(['answer-otherwise']), route },
-    { members: isRecord, date: text(100), afterSeconds: whole(0) },
-  );
-  const isCommand = [refuse, fail, differ, setClock, setRules, change].some(form => form(body));
+  const isCommand = formsFor(oneOf(routes)).some(form => form(body));
   insist(isCommand, 'bad-request');
   return body as Command;
 }
-
-const RETRY_AFTER = { retryAfterSeconds: whole(0) };
-const setClock = record({ do: oneOf(['set-clock']), offsetSeconds: isFiniteNumber });
-const change = record({ do: oneOf(['suspend', 'restore', 'fill']), account: text(320) });
-const areRules = record(
-  {},
-  {
-    maxDevices: whole(1, 50),
-    invitationCodes: nullable(listOf(text(128))),
-    freshSignInRequired: isBoolean,
-    deletionWaitDays: whole(0),
-    recentHours: whole(0),
-    microsoftOffered: isBoolean,
-  },
-);
-const setRules = record({ do: oneOf(['set-rules']), rules: areRules });
 
 type Fault = Extract<Command, { readonly route: FaultyRoute }>;
 
