@@ -5,56 +5,12 @@ import { isBoolean, listOf, oneOf, text, whole } from '../../../../shared/strict
 import { readStateFile, writeStateFile } from '../../../utils/state-file.ts';
 import { form, is, orNull, readPart } from '../signed/document-form.ts';
 import { parseStrictJson } from '../signed/strict-json.ts';
-import {
-  parseReleaseNotes,
-  parseUpdateFile,
-  type ReleaseNotes,
-  type UpdateFile,
-} from '../signed/update-manifest.ts';
+import { parseReleaseNotes, parseUpdateFile } from '../signed/update-manifest.ts';
 import { readVersion } from '../signed/version.ts';
 
 /** What the update service must not forget between runs; it belongs to one installed version. */
-export interface ServiceState {
-  readonly version: string;
-  /** Of that version on this computer. */
-  readonly firstStartAtMs: number;
-  /** Since when the feed was silent, where the person was told so. */
-  readonly silentNoticeFor: number | null;
-  /** Only where this service installed the version. */
-  readonly updated: UpdatedFrom | null;
-  readonly pending: PendingUpdate | null;
-  /** Digests of the files whose code signature was refused here, the oldest first. */
-  readonly refused: readonly string[];
-  readonly attempts: InstallAttempts | null;
-  readonly remindedAtMs: number | null;
-  /** Versions of which the person was told. */
-  readonly toldAvailable: string | null;
-  readonly toldInstallFailed: string | null;
-}
-
-interface UpdatedFrom {
-  /** The version that was installed before. */
-  readonly from: string;
-  readonly notes: ReleaseNotes | null;
-  readonly told: boolean;
-}
-
-/** Downloaded, checked and waiting to be installed. */
-export interface PendingUpdate {
-  readonly version: string;
-  readonly file: UpdateFile;
-  /** How long the check that offered it holds. */
-  readonly validUntilMs: number;
-  readonly readyAtMs: number;
-  readonly notes: ReleaseNotes | null;
-}
-
-/** The starts of one version's installer. */
-interface InstallAttempts {
-  readonly version: string;
-  readonly count: number;
-  readonly lastAtMs: number;
-}
+export type ServiceState = Omit<ReturnType<typeof STATE>, 'format'>;
+export type PendingUpdate = NonNullable<ServiceState['pending']>;
 
 export function freshServiceState(
   version: string,
@@ -141,21 +97,29 @@ const isDigest = text(88, { pattern: /^[A-Za-z0-9+/]{86}==$/ });
 const STATE = form({
   format: is(oneOf([SERVICE_STATE_FORMAT])),
   version,
+  /** Of that version on this computer. */
   firstStartAtMs: time,
+  /** Since when the feed was silent, where the person was told so. */
   silentNoticeFor: orNull(time),
+  /** The version that was installed before, where this service installed the one here. */
   updated: orNull(form({ from: version, notes: parseReleaseNotes, told: is(isBoolean) })),
+  /** Downloaded, checked and waiting to be installed. */
   pending: orNull(
     form({
       version,
       file: parseUpdateFile,
+      /** How long the check that offered it holds. */
       validUntilMs: time,
       readyAtMs: time,
       notes: parseReleaseNotes,
     }),
   ),
+  /** Digests of the files whose code signature was refused here, the oldest first. */
   refused: is(listOf(isDigest, MAX_REFUSED_FILES)),
+  /** The starts of one version's installer. */
   attempts: orNull(form({ version, count: is(whole(1, 1000)), lastAtMs: time })),
   remindedAtMs: orNull(time),
+  /** Versions of which the person was told. */
   toldAvailable: orNull(version),
   toldInstallFailed: orNull(version),
 });

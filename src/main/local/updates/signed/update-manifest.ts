@@ -20,55 +20,16 @@ import {
   readPart,
 } from './document-form.ts';
 import { decodeCanonicalBase64 } from './encoding.ts';
-import { compareVersions, isPrerelease, readVersion, type Version } from './version.ts';
+import { compareVersions, isPrerelease, readVersion } from './version.ts';
 
 export const UPDATE_CHANNELS = ['stable', 'beta', 'test'] as const;
 export type UpdateChannel = (typeof UPDATE_CHANNELS)[number];
 
 /** What the feed offers on one channel. All times here are in milliseconds since 1970. */
-export interface UpdateManifest {
-  readonly product: 'kelvora-local';
-  readonly channel: UpdateChannel;
-  readonly sequence: number;
-  readonly issuedAt: number;
-  readonly expiresAt: number;
-  readonly releases: readonly Release[];
-  readonly withdrawn: readonly Withdrawal[];
-}
-
-export interface Release {
-  readonly version: Version;
-  /** The lowest installed version from which this one may be installed. */
-  readonly minimumVersion: Version | null;
-  readonly notes: ReleaseNotes | null;
-  readonly files: readonly UpdateFile[];
-  readonly releasedAt: number;
-}
-
-/** One short line in each language. */
-export interface ReleaseNotes {
-  readonly he: string;
-  readonly en: string;
-  readonly ar: string;
-}
-
-export interface UpdateFile {
-  readonly platform: string;
-  readonly arch: string;
-  readonly kind: string;
-  /** Below the feed's path prefix. */
-  readonly path: string;
-  readonly size: number;
-  /** In base64, as digests are compared. */
-  readonly sha512: string;
-  /** The certificates that may sign this file; null where the platform's files carry none. */
-  readonly signer: { readonly thumbprints: readonly string[] } | null;
-}
-
-interface Withdrawal {
-  readonly version: Version;
-  readonly reason: string;
-}
+export type UpdateManifest = ReturnType<ReturnType<typeof manifestForm>>;
+export type Release = UpdateManifest['releases'][number];
+export type UpdateFile = ReturnType<typeof UPDATE_FILE>;
+export type ReleaseNotes = ReturnType<typeof NOTES>;
 
 export const MAX_MANIFEST_LIFETIME_WITHOUT_FRESHNESS_MS = 604_800_000;
 export const MAX_MANIFEST_LIFETIME_WITH_FRESHNESS_MS = 3_888_000_000;
@@ -151,6 +112,7 @@ const releaseForm = (channel: UpdateChannel) =>
   form(
     {
       version,
+      /** The lowest installed version from which this one may be installed. */
       minimumVersion: orNull(version),
       notes: orNull(NOTES),
       files: list(UPDATE_FILE, {
@@ -180,6 +142,7 @@ const note = is(
 );
 /** Control characters, line ends, and what turns the direction of the text around it. */
 const NOT_PLAIN = /[\p{Cc}\u2028-\u202e\u2066-\u2069\ufeff]/u;
+/** One short line in each language. */
 const NOTES = form({ he: note, en: note, ar: note });
 
 const SEGMENT = '[A-Za-z0-9][A-Za-z0-9._-]{0,79}';
@@ -190,9 +153,12 @@ const UPDATE_FILE = form(
     platform: like(/^[a-z0-9_]{2,16}$/),
     arch: like(/^[a-z0-9_]{2,16}$/),
     kind: like(/^[a-z0-9-]{2,16}$/),
+    /** Below the feed's path prefix. */
     path: like(new RegExp(`^${SEGMENT}(?:/${SEGMENT}){0,7}$`)),
     size: is(whole(1, 4_294_967_296)),
+    /** In base64, as digests are compared. */
     sha512: is((value): value is string => decodeCanonicalBase64(value)?.length === 64),
+    /** The certificates that may sign this file; null where the platform's files carry none. */
     signer: is(nullable(record({ thumbprints: listOf(isThumbprint, 4) }))),
   },
   {
