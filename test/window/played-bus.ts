@@ -30,7 +30,8 @@ export async function startBus(
     address,
     services,
     end() {
-      services.kill();
+      // Also where it stands still.
+      services.kill('SIGKILL');
       daemon.kill();
     },
   };

@@ -30,11 +30,37 @@ for name in (
     os.environ.pop(name, None)
 
 
+# One that lives answers sooner, also on a busy computer.
+READERS_SECONDS = 5
+
+
+def pass_by_silent_readers():
+    """
+    Qt asks the desktop's service for screen readers whether there are any, and waits for as long as that
+    takes. It asks nobody where it is told to whom they listen.
+    """
+    try:
+        from jeepney import DBusAddress, MessageFlag, new_method_call
+        from jeepney.io.blocking import open_dbus_connection
+
+        service = DBusAddress("/org/a11y/bus", "org.a11y.Bus", "org.freedesktop.DBus.Properties")
+        ask = new_method_call(service, "Get", "ss", ("org.a11y.Status", "IsEnabled"))
+        ask.header.flags |= MessageFlag.no_auto_start
+        with open_dbus_connection() as connection:
+            connection.send_and_get_reply(ask, timeout=READERS_SECONDS)
+    except TimeoutError:
+        os.environ["AT_SPI_BUS_ADDRESS"] = "unix:path=/dev/null"
+    except (ImportError, OSError, LookupError, RuntimeError, ValueError):
+        pass  # Without a bus Qt asks nobody either.
+
+
 def start_words():
     """
     What Qt's application is made with. Under Wayland no window is put in its place or above all others,
     and no page sees the screen: so X11, wherever the session offers it and the person names nothing.
     """
+    if sys.platform == "linux":
+        pass_by_silent_readers()
     is_named = "QT_QPA_PLATFORM" in os.environ
     is_x11 = sys.platform == "linux" and os.environ.get("DISPLAY") and not is_named
     return [sys.argv[0], *(["-platform", "xcb;wayland"] if is_x11 else [])]
