@@ -1,5 +1,16 @@
 import type { InterfaceLanguage } from '../interface-language.ts';
-import { SIGNED_TOKEN, text } from '../strict-read.ts';
+import {
+  type Fields,
+  type Guard,
+  isUuid,
+  nullable,
+  oneOf,
+  readRecord,
+  record,
+  SIGNED_TOKEN,
+  text,
+  whole,
+} from '../strict-read.ts';
 
 /** What the main side asks the backend program about the workspace's one person, on its port. */
 export const ACCOUNT_MESSAGE = Object.freeze({
@@ -61,50 +72,73 @@ export interface AccountAsk {
   readonly lock: Readonly<{ reason: LockReason }>;
 }
 
-export type Session = Readonly<{ token: string; expiresAt: string }>;
-
 /** Three texts joined by dots; what they say is the backend's matter. */
 export const isSessionToken = text(4096, { pattern: SIGNED_TOKEN });
 
-export type CompletedSignIn = Readonly<{
-  outcome: 'created' | 'signed-in';
-  accountId: string;
-  deviceId: string;
-  previousDeviceId: string | null;
-  session: Session;
-}>;
+const isHandle = text(43, { least: 43, pattern: /^[\w-]+$/ });
 
-/** The members of each operation's answer, beside `type`, `id` and `ok`. */
-export interface AccountReply {
-  readonly status:
-    | Readonly<{ person: 'none' }>
-    | Readonly<{ person: 'bound'; accountId: string; issuer: string }>;
-  readonly challenge: Readonly<{
-    audience: typeof LOCAL_SIGN_IN_AUDIENCE;
-    windowJkt: string;
-    requestId: string;
-    expiresInSeconds: number;
-  }>;
-  readonly 'sign-in':
-    | Readonly<{
-        outcome: 'pending';
-        pendingId: string;
-        accountId: string;
-        deviceId: string;
-        expiresInSeconds: number;
-      }>
-    | Readonly<{
-        outcome: 'reconnected';
-        accountId: string;
-        deviceId: string;
-        previousDeviceId: string | null;
-      }>
-    | CompletedSignIn;
-  readonly confirm: CompletedSignIn;
-  readonly cancel: Readonly<{ cancelled: true }>;
-  readonly unlock: Readonly<{ session: Session }>;
-  readonly lock: Readonly<{ revoked: number }>;
-}
+const isOrigin: Guard<string> = (value): value is string =>
+  text(512)(value) && URL.canParse(value) && new URL(value).origin === value;
+
+const isSession = record({
+  token: isSessionToken,
+  expiresAt: (value): value is string => text(64)(value) && !Number.isNaN(Date.parse(value)),
+});
+
+const DEVICES = {
+  accountId: isUuid,
+  deviceId: isUuid,
+  previousDeviceId: nullable(isUuid),
+};
+
+const completedSignIn = (members: Fields) =>
+  readRecord(members, {
+    outcome: oneOf(['created', 'signed-in']),
+    ...DEVICES,
+    session: isSession,
+  });
+
+/**
+ * Reads the members of each operation's answer, beside `type`, `id` and `ok`; null for one that
+ * breaks its form in anything.
+ */
+export const ACCOUNT_REPLIES = Object.freeze({
+  status: members =>
+    members.person === 'none'
+      ? readRecord(members, { person: oneOf(['none']) })
+      : readRecord(members, { person: oneOf(['bound']), accountId: isUuid, issuer: isOrigin }),
+  challenge: members =>
+    readRecord(members, {
+      audience: oneOf([LOCAL_SIGN_IN_AUDIENCE]),
+      windowJkt: isHandle,
+      requestId: isHandle,
+      expiresInSeconds: whole(1, 600),
+    }),
+  'sign-in': members => {
+    if (members.outcome === 'pending') {
+      return readRecord(members, {
+        outcome: oneOf(['pending']),
+        pendingId: isHandle,
+        accountId: isUuid,
+        deviceId: isUuid,
+        expiresInSeconds: whole(1, 3600),
+      });
+    }
+    return members.outcome === 'reconnected'
+      ? readRecord(members, { outcome: oneOf(['reconnected']), ...DEVICES })
+      : completedSignIn(members);
+  },
+  confirm: completedSignIn,
+  cancel: members => readRecord(members, { cancelled: oneOf([true]) }),
+  unlock: members => readRecord(members, { session: isSession }),
+  lock: members => readRecord(members, { revoked: whole(0, 1_000_000) }),
+} satisfies { readonly [Op in AccountOp]: (members: Fields) => object | null });
+
+export type AccountReply = {
+  readonly [Op in AccountOp]: NonNullable<ReturnType<(typeof ACCOUNT_REPLIES)[Op]>>;
+};
+export type CompletedSignIn = AccountReply['confirm'];
+export type Session = AccountReply['unlock']['session'];
 
 /** The refusals the backend may answer; they reach the caller unchanged. */
 export const BACKEND_REFUSAL_CODES = Object.freeze([
