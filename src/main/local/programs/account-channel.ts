@@ -1,8 +1,12 @@
-import { refused } from '../../../shared/coded-error.ts';
+import { type Outcome, refused } from '../../../shared/coded-error.ts';
 import {
   ACCOUNT_MESSAGE,
+  ACCOUNT_REPLIES,
   type AccountAsk,
   type AccountOp,
+  type AccountReply,
+  BACKEND_REFUSAL_CODES,
+  type BackendRefusalCode,
   type ChannelCode,
   type LockReason,
   SIGN_IN_PURPOSES,
@@ -10,13 +14,13 @@ import {
   type UnlockMethod,
 } from '../../../shared/contracts/account-messages.ts';
 import { MESSAGE } from '../../../shared/contracts/child-protocol.ts';
+import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { listenerList } from '../../../shared/listeners.ts';
-import { isPlainRecord, oneOf } from '../../../shared/strict-read.ts';
+import { type Fields, isPlainRecord, oneOf, readRecord } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { PublishedKeys } from '../account/service/published-keys.ts';
-import { type AccountResult, readAccountAnswer } from './account-answers.ts';
 import { LOCAL_BACKEND_CHILD } from './child-definitions.ts';
 import type { LaunchRecord, ProcessHandle, ProcessLauncher } from './process-launcher.ts';
 
@@ -175,3 +179,27 @@ export class LocalAccountChannel {
 function failAll({ waiting }: Attachment) {
   for (const answer of [...waiting.values()]) answer({ failure: 'LOCAL_ACCOUNT_UNREACHABLE' });
 }
+
+export type AccountResult<Op extends AccountOp> = Outcome<
+  { readonly value: AccountReply[Op] },
+  BackendRefusalCode | ChannelCode
+>;
+
+/** Reads the backend's answer to one operation; one that breaks its form in anything is invalid. */
+export function readAccountAnswer<Op extends AccountOp>(
+  op: Op,
+  { type: _, id: __, ok, ...members }: Fields,
+): AccountResult<Op> {
+  if (ok === false) {
+    return refused(readRecord(members, { code: isRefusalCode })?.code ?? INVALID);
+  }
+  const value = ok === true ? REPLIES[op](members) : null;
+  return value === null ? refused(INVALID) : deepFreeze({ ok: true, value });
+}
+
+const REPLIES: { readonly [Op in AccountOp]: (members: Fields) => AccountReply[Op] | null } =
+  ACCOUNT_REPLIES;
+
+const INVALID = 'LOCAL_ACCOUNT_ANSWER_INVALID';
+
+const isRefusalCode = oneOf(BACKEND_REFUSAL_CODES);

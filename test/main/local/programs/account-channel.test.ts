@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { readAccountAnswer } from '../../../../src/main/local/programs/account-answers.ts';
-import { LocalAccountChannel } from '../../../../src/main/local/programs/account-channel.ts';
+import {
+  LocalAccountChannel,
+  readAccountAnswer,
+} from '../../../../src/main/local/programs/account-channel.ts';
 import { exitLatch } from '../../../../src/main/local/programs/child-process-launcher.ts';
 import type { ProcessHandle } from '../../../../src/main/local/programs/process-launcher.ts';
 import type { AccountOp } from '../../../../src/shared/contracts/account-messages.ts';
