@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readOptional, writeFileAtomic } from '../../../src/shared/atomic-file.ts';
-import { UNFINISHED } from '../../shared/files/file-store.ts';
+import { unfinishedBackup } from '../../../src/shared/contracts/engine-work.ts';
 
 /** Names the file that a backup is being written to, wherever the person chose to save it. */
 const notePath = (root: string) => join(root, 'backup-under-way');
@@ -12,7 +12,7 @@ export async function whileBackingUp<T>(
   archivePath: string,
   write: (unfinished: string) => Promise<T>,
 ): Promise<T> {
-  const unfinished = `${archivePath}${UNFINISHED}`;
+  const unfinished = unfinishedBackup(archivePath);
   await clearUnfinishedBackup(root);
   // A full disk is just when a backup to another one is wanted, so it goes on without the note.
   await writeFileAtomic(notePath(root), unfinished).catch(() => {});
@@ -33,6 +33,7 @@ export async function hasUnfinishedBackup(root: string): Promise<boolean> {
 export async function clearUnfinishedBackup(root: string): Promise<void> {
   const unfinished = (await readOptional(notePath(root)))?.toString();
   // The drive may be gone, which is no reason to hold up a start.
-  if (unfinished?.endsWith(UNFINISHED)) await rm(unfinished, { force: true }).catch(() => {});
+  if (unfinished?.endsWith(unfinishedBackup('')))
+    await rm(unfinished, { force: true }).catch(() => {});
   await rm(notePath(root), { force: true });
 }

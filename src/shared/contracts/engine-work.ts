@@ -18,6 +18,9 @@ export const ENGINE_WORK_MESSAGE = Object.freeze({
   failed: 'kelvora-local/engine-work-failed',
 });
 
+/** Under this name a backup is written; it gets its own once it was read back whole. */
+export const unfinishedBackup = (archivePath: string) => `${archivePath}.unfinished`;
+
 /** The operations, and the keys that each may be given. */
 export const ENGINE_WORK_SECRETS = Object.freeze({
   'chain-summary': Object.freeze([]),

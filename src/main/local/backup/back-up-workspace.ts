@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { unfinishedBackup } from '../../../shared/contracts/engine-work.ts';
 import { isEngineWorkerEnded } from '../engine/engine-work-error.ts';
 import {
   recoveryRecordOf,
@@ -7,13 +10,18 @@ import {
 } from './backup-options.ts';
 import { targetRefusal } from './backup-target.ts';
 import { operationEvents } from './operation-events.ts';
-import { type BackupResult, type OperationRequest, refusal } from './operation-results.ts';
+import {
+  type BackupDone,
+  type BackupResult,
+  type OperationRequest,
+  refusal,
+} from './operation-results.ts';
 import { withProgramsStopped } from './stopped-programs.ts';
 import { BACKUP_CODES, causeOf, type WorkspaceOperationCode } from './workspace-backup-errors.ts';
 
 export async function backUpWorkspace(
   options: WorkspaceBackupOptions,
-  { archivePath, signal, onEvent }: OperationRequest,
+  { archivePath, signal, onEvent, onEnded }: OperationRequest,
 ): Promise<BackupResult> {
   const events = operationEvents('backup', onEvent);
   events.tell('checking');
@@ -22,7 +30,7 @@ export async function backUpWorkspace(
 
   const { engine, processes } = options;
   const busy = 'LOCAL_BACKUP_WORKSPACE_BUSY';
-  return withProgramsStopped<BackupResult>(processes, busy, events, async () => {
+  return withProgramsStopped<BackupResult>(processes, busy, events, onEnded, async () => {
     try {
       const { databaseBytes: _, ...counts } = await engine.backupLocalWorkspace({
         ...workspaceOf(options),
@@ -33,14 +41,31 @@ export async function backUpWorkspace(
       });
       return { result: { ok: true, ...counts, restarted: null }, mayStart: true };
     } catch (error) {
-      // Else half a backup fills its drive until the next start, which would tell of it once more.
-      if (isEngineWorkerEnded(error)) {
-        await engine.completeLocalWorkspaceSwitch(workspaceOf(options)).catch(() => {});
-      }
-      return { result: refusal(causeOf(error, BACKUP_CODES), true), mayStart: true };
+      const endedWithWorker = isEngineWorkerEnded(error) && (await settle(archivePath));
+      const result = endedWithWorker || refusal(causeOf(error, BACKUP_CODES), true);
+      return { result, mayStart: true };
     }
   });
 }
+
+/** Its worker ended before it answered. False: there is no backup, nor half a one. */
+async function settle(archivePath: string): Promise<BackupDone | false> {
+  // It gets its name last of all.
+  if (existsSync(archivePath)) return SAVED_UNCOUNTED;
+  // Else half a backup fills its drive, which may be away at the next start.
+  await rm(unfinishedBackup(archivePath), { force: true }).catch(() => {});
+  return false;
+}
+
+const SAVED_UNCOUNTED: BackupDone = Object.freeze({
+  ok: true,
+  databaseFiles: 0,
+  objects: 0,
+  objectBytes: 0,
+  damagedObjects: 0,
+  archiveBytes: 0,
+  restarted: null,
+});
 
 /** Whatever can be known beforehand costs the person no stop of their workspace. */
 async function earlyRefusal(

@@ -5,6 +5,8 @@ import type { Cause } from './workspace-backup-errors.ts';
 export interface OperationRequest {
   readonly archivePath: string;
   readonly onEvent?: ((event: OperationEvent) => void) | undefined;
+  /** Hears how it ended before the programs start again, which takes its time. */
+  readonly onEnded?: ((result: BackupResult | RestoreResult) => Promise<unknown>) | undefined;
   readonly signal?: AbortSignal | undefined;
 }
 
@@ -19,7 +21,7 @@ export interface OperationRefusal extends Cause, Restarted {
   readonly stopped: boolean;
 }
 
-interface BackupDone extends Restarted {
+export interface BackupDone extends Restarted {
   readonly ok: true;
   readonly databaseFiles: number;
   readonly objects: number;

@@ -16,7 +16,7 @@ import { causeOf, engineCodeOf, RESTORE_CODES } from './workspace-backup-errors.
 
 export async function restoreWorkspace(
   options: WorkspaceBackupOptions,
-  { archivePath, signal, onEvent }: OperationRequest,
+  { archivePath, signal, onEvent, onEnded }: OperationRequest,
 ): Promise<RestoreResult> {
   const events = operationEvents('restore', onEvent);
   events.tell('checking');
@@ -25,7 +25,8 @@ export async function restoreWorkspace(
   if (signal?.aborted) return refusal({ code: 'LOCAL_RESTORE_CANCELLED', engineCode: null });
 
   const { processes } = options;
-  return withProgramsStopped(processes, 'LOCAL_RESTORE_WORKSPACE_BUSY', events, async () => {
+  const busy = 'LOCAL_RESTORE_WORKSPACE_BUSY';
+  return withProgramsStopped(processes, busy, events, onEnded, async () => {
     const restored = await restoreStopped(options, archivePath, signal, events);
     return restored.result.ok ? updateRestored(options, restored.result, events) : restored;
   });

@@ -49,9 +49,7 @@ test('a person lives with the program from the first start to the removal', asyn
   const damaged = { restorable: false, code: 'LOCAL_RESTORE_ARCHIVE_DAMAGED' };
   expect(await first.application.checkBackup(half)).toEqual(damaged);
   expect(await first.application.checkBackup(archive)).toEqual({ restorable: true, code: null });
-  const place = join(computer.userData, 'local/files/0a');
-  await mkdir(place, { recursive: true });
-  await writeFile(join(place, '0a6e5c1d-70f4-4d0c-9f3e-1b2a3c4d5e6f'), 'torn');
+  await tearFile(computer.userData);
   await first.application.backUp(`${archive}-2`);
   expect(first.state().result).toMatchObject({ ok: true, damagedFiles: 1 });
   await first.application.restore(`${archive}-2`);
@@ -77,6 +75,12 @@ test('a person lives with the program from the first start to the removal', asyn
   for (const secret of [recoveryKey, PIN, computer.home]) expect(lines).not.toContain(secret);
 });
 
+async function tearFile(userData: string) {
+  const place = join(userData, 'local/files/0a');
+  await mkdir(place, { recursive: true });
+  await writeFile(join(place, '0a6e5c1d-70f4-4d0c-9f3e-1b2a3c4d5e6f'), 'torn');
+}
+
 test('every start says how the last backup ended, until the person has read it', async () => {
   const computer = await installation();
   const first = await computer.start();
@@ -97,11 +101,17 @@ test('every start says how the last backup ended, until the person has read it',
   const next = await computer.start();
   await next.shows('locked');
   await next.application.unlock(PIN);
+  await tearFile(computer.userData);
+  // The program ends while the workspace is still on its way back.
+  next.application.onState(({ operation }) => {
+    if (operation?.step === 'starting') void next.application.shutdown();
+  });
   await next.application.backUp(archive);
   await next.application.shutdown();
   // As on a drive that was taken out.
   await rm(archive);
-  expect((await computer.start()).state().result).toMatchObject({ kind: 'backup', ok: true });
+  const saved = { kind: 'backup', ok: true, code: null, damagedFiles: 1 };
+  expect((await computer.start()).state().result).toEqual(saved);
 });
 
 test('whoever deletes the plain files of the vault reads no recovery key', async () => {

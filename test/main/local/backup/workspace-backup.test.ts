@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { mkdir, symlink } from 'node:fs/promises';
+import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
 import type { WorkspaceBackupOptions } from '../../../../src/main/local/backup/backup-options.ts';
@@ -160,15 +160,18 @@ describe('a backup', () => {
     expect(await codeAt('engine-2', 'new')).toBe(true);
   });
 
-  it('is cleared away at once when its worker was killed', async () => {
-    const completeLocalWorkspaceSwitch = vi.fn(async () => none);
-    const backupLocalWorkspace = () => Promise.reject(ended());
-    const killed = await serviceWith({ backupLocalWorkspace, completeLocalWorkspaceSwitch });
-    expect(await killed.backUp(killed.request)).toMatchObject({
-      code: 'LOCAL_BACKUP_FAILED',
-      restarted: 'running',
+  it.each([
+    ['half a backup, which is cleared away', '.unfinished', { code: 'LOCAL_BACKUP_FAILED' }, []],
+    ['a whole one, which counts', '', { ok: true }, ['new.kelvora-backup']],
+  ])('may leave %s when its worker is killed', async (_, ending, result, left) => {
+    const { backUp, request, folder } = await serviceWith({
+      async backupLocalWorkspace({ archivePath }) {
+        await writeFile(`${archivePath}${ending}`, '');
+        throw ended();
+      },
     });
-    expect(completeLocalWorkspaceSwitch).toHaveBeenCalledOnce();
+    expect(await backUp(request)).toMatchObject({ ...result, restarted: 'running' });
+    expect((await readdir(folder)).filter(name => name.startsWith('new'))).toEqual(left);
   });
 
   it('starts the programs again after a failure of any kind', async () => {

@@ -1,10 +1,16 @@
 import { guardedAsync } from '../../../../shared/guarded.ts';
-import { backupNote } from '../../backup/backup-note.ts';
+import { operationNote } from '../../backup/operation-note.ts';
 import type { LocalWorkspaceBackups } from '../../backup/workspace-backup.ts';
 import { type ApplicationCore, askToClosePages, workspaceOpen } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
 import type { FirstRestore } from '../first-restore-flow.ts';
-import { OPERATION_FAILED, refusalOf, showOperation } from './shown-operation.ts';
+import {
+  type Ended,
+  OPERATION_FAILED,
+  refusalOf,
+  resultOf,
+  showOperation,
+} from './shown-operation.ts';
 
 type Kind = Operation['kind'];
 type Inspection = Readonly<{ restorable: boolean; code: string | null }>;
@@ -16,7 +22,7 @@ export function backupOperations(
   firstRestore: Pick<FirstRestore, 'offered' | 'inspect' | 'choose'>,
 ) {
   const { folders, store, made, log } = core;
-  const note = backupNote(folders.local);
+  const note = operationNote(folders.local);
 
   async function run(kind: Kind, archivePath: string): Promise<void> {
     const backups = made.workspace?.backups;
@@ -26,11 +32,11 @@ export function backupOperations(
     if (closePages === null || !workspaceOpen(core)) return;
     const operate = kind === 'backup' ? backups.backUp : backups.restore;
     const result = await showOperation(core, kind, async onEvent => {
-      if (kind === 'backup') await note.write(archivePath);
+      if (kind === 'backup') await note.backupBegins(archivePath);
       await closePages();
-      return operate({ archivePath, onEvent });
+      const onEnded = (ended: Ended) => note.ended(resultOf(kind, ended));
+      return operate({ archivePath, onEvent, onEnded });
     });
-    if (kind === 'backup') await note.write(archivePath, result.ok);
     // The restored workspace has its own PIN attempts and sessions: it opens only anew.
     if (kind === 'restore' && result.ok) await lockNow();
     // Then the programs stay stopped until the next start: the workspace's window would be blank.

@@ -14,13 +14,13 @@ const SAID = {
   restore: { done: 'a backup was restored', refused: 'a restore was refused' },
 } as const;
 
+export type Ended = Outcome<{ readonly damagedObjects?: number }>;
+
 /** Runs a backup or a restore under its card, which stays for the caller to take away. */
 export async function showOperation(
   { store, log }: ApplicationCore,
   kind: Operation['kind'],
-  operate: (
-    onEvent: (event: Omit<Operation, 'kind'>) => void,
-  ) => Promise<Outcome<{ readonly damagedObjects?: number }>>,
+  operate: (onEvent: (event: Omit<Operation, 'kind'>) => void) => Promise<Ended>,
 ): Promise<OperationResult> {
   store.set({ operation: Object.freeze({ kind, step: 'checking' }), result: null });
   const pauses = watchWindowPauses();
@@ -34,12 +34,17 @@ export async function showOperation(
       }),
     });
   const result = await operate(onEvent).then(
-    outcome => (outcome.ok ? doneOf(kind, outcome.damagedObjects) : refusalOf(kind, outcome.code)),
+    outcome => resultOf(kind, outcome),
     () => refusalOf(kind, OPERATION_FAILED[kind]),
   );
   const said = result.ok ? SAID[kind].done : `${SAID[kind].refused}: ${result.code}`;
   void pauses.stop().then(longest => log(`${said} (${pauseText(longest)})`));
   return result;
+}
+
+/** What the person is told of it. */
+export function resultOf(kind: Operation['kind'], ended: Ended): OperationResult {
+  return ended.ok ? doneOf(kind, ended.damagedObjects) : refusalOf(kind, ended.code);
 }
 
 export function refusalOf(kind: Operation['kind'], code: string): OperationResult {

@@ -1,6 +1,6 @@
 import type { Progress } from '../../../../shared/contracts/local-window-contract.ts';
-import { backupNote } from '../../backup/backup-note.ts';
 import { engineKeysFrom } from '../../backup/engine-keys.ts';
+import { operationNote } from '../../backup/operation-note.ts';
 import type { EngineFacade } from '../../engine/engine-facade.ts';
 import { isEngineWorkerEnded } from '../../engine/engine-work-error.ts';
 import { pauseText, watchWindowPauses } from '../../engine/window-pauses.ts';
@@ -22,7 +22,7 @@ export async function updateWorkspace(
   const tell = (line: (pause: string) => string) =>
     void pauses.stop().then(longest => log(line(pauseText(longest))));
   try {
-    await tellLastBackup(core);
+    await tellLastOperation(core);
     await finishRestore(core, engine, vault);
     tell(await migrate(core, engine, vault).catch(endedAs('LOCAL_ENGINE_UPGRADE_FAILED')));
   } catch (error) {
@@ -33,12 +33,11 @@ export async function updateWorkspace(
   }
 }
 
-async function tellLastBackup({ folders, store, log }: ApplicationCore) {
-  const ending = await backupNote(folders.local).ending();
-  if (ending === null) return;
-  log(`nobody has read yet how the last backup ended: ${ending}`);
-  const isSaved = ending === 'saved';
-  store.set({ result: isSaved ? doneOf('backup') : refusalOf('backup', OPERATION_FAILED.backup) });
+async function tellLastOperation({ folders, store, log }: ApplicationCore) {
+  const result = await operationNote(folders.local).read();
+  if (result === null) return;
+  log(`nobody has read yet how the last ${result.kind} ended: ${result.code ?? 'well'}`);
+  store.set({ result });
 }
 
 async function finishRestore(
