@@ -80,9 +80,18 @@ export interface DesktopShellOptions {
 /** What a cover leaves behind and says. */
 type CoverPorts = Pick<IdleLockHost, 'marker' | 'noticeWords' | 'coverExtension'>;
 
+/** What the program itself does for the person, and a quit would end. */
+export interface QuitBreaksOff {
+  readonly question: RecordingQuestion;
+  /** Aborts when it is done: whoever still thinks about the question gets to read how it ended. */
+  readonly over: AbortSignal;
+}
+
 /** The question before whatever would cut a recording. */
 export interface RecordingQuestions {
   words(kind: Leaving): RecordingQuestion;
+  /** Null: nothing of the kind is under way. */
+  quitBreaksOff?(): QuitBreaksOff | null;
   /** True: stop the recording. An aborted signal answers false. */
   ask(question: RecordingQuestion, signal: AbortSignal): Promise<boolean>;
   bringForward(): void;

@@ -38,9 +38,13 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
       ports.log('local-shell close: LOCAL_RECORDING_QUESTION_UNAVAILABLE');
       return false;
     }
+    return agrees(words, gate.localMessageBoxSignal());
+  }
+
+  async function agrees(question: RecordingQuestion, signal: AbortSignal): Promise<boolean> {
     isOpen = true;
     try {
-      return (await questions.ask(words, gate.localMessageBoxSignal())) === true;
+      return (await questions.ask(question, signal)) === true;
     } catch {
       return false;
     } finally {
@@ -67,6 +71,8 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
     /** True: it may go on. */
     async confirm(kind: Leaving): Promise<boolean> {
       if (bringQuestionForward()) return false;
+      const breaksOff = kind === 'quit' && questions.quitBreaksOff?.();
+      if (breaksOff && !(await agrees(breaksOff.question, breaksOff.over))) return false;
       const wasCovered = gate.coverModeActive();
       const isCoveredQuit = wasCovered && kind === 'quit';
       // The question about an open document can stand over the lock screen, but over no cover.

@@ -112,6 +112,27 @@ it('asks about a recording also at a quit that the person did not begin here', a
   expect([told, page.isDestroyed()]).toEqual([['quit'], false]);
 });
 
+it('asks at a quit, locked or not, before what the program itself does would end', async () => {
+  const asked: string[] = [];
+  const question = { message: 'a restore runs', keep: 'Keep', stop: 'Stop' };
+  const { port, pageDesktop, settle, lock } = await desktopShellRig({
+    questions: {
+      words: message => ({ message, keep: '', stop: '' }),
+      quitBreaksOff: () => ({ question, over: new AbortController().signal }),
+      async ask({ message }) {
+        asked.push(message);
+        return false;
+      },
+      bringForward() {},
+    },
+  });
+  lock();
+  expect(await port.confirmCloseOrQuit('quit')).toBe(false);
+  pageDesktop.application.quit();
+  await settle();
+  expect(asked).toEqual([question.message, question.message]);
+});
+
 it('closes the pages for a backup only when the person lets the recording go', async () => {
   let stops = false;
   const { shell, asked, report, clock } = await recording(async () => stops);

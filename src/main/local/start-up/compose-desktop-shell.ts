@@ -31,6 +31,7 @@ import { createPageZoom } from '../preferences/page-zoom.ts';
 import { createSessionFetch } from '../session/session-fetch.ts';
 import { applyLocalPageSessionRules } from '../session/session-rules.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
+import { breakOffQuestion } from './break-off-question.ts';
 import { composeBrowserViews } from './compose-browser-views.ts';
 import { composeNavigation } from './compose-navigation.ts';
 import { composePageModules } from './compose-page-modules.ts';
@@ -136,7 +137,7 @@ export function composeDesktopShell(
     trayCounts,
     isDNDEnabled: doNotDisturb.isDNDEnabled,
     preferences: ground.preferences,
-    questions: recordingQuestions(say, windows),
+    questions: recordingQuestions(say, windows, application),
     cover: {
       marker: openCoverMarker({
         localFolder: localDataFolders(profile.userData, app.platform).local,
@@ -169,12 +170,14 @@ const RECORDING_WORDS = {
 function recordingQuestions(
   say: (key: UiKey) => string,
   windows: () => WindowsController,
+  application: LocalApplication,
 ): RecordingQuestions {
   return {
     words(kind) {
       const { message, stop } = RECORDING_WORDS[kind];
       return { message: say(message), keep: say('keepRecording'), stop: say(stop) };
     },
+    quitBreaksOff: () => breakOffQuestion(application),
     ask: ({ message, keep: no, stop: yes }, signal) =>
       windows().ask({ title: '', message, detail: null, yes, no }, signal),
     bringForward: () => void windows().bringQuestionForward(),

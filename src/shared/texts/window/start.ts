@@ -78,6 +78,22 @@ export const START_TEXTS = {
     'Your workspace opens again when the backup is ready.',
     'ستُفتح مساحة عملك من جديد عندما تجهز النسخة الاحتياطية.',
   ),
+  quitStopsBackup: p(
+    'הגיבוי עוד נשמר. סגירת Kelvora עוצרת אותו.',
+    'Your backup is still being saved. Closing Kelvora stops it.',
+    'لا تزال نسختك الاحتياطية تُحفظ. إغلاق Kelvora يوقف ذلك.',
+  ),
+  quitStopsRestore: p(
+    'השחזור עוד לא הסתיים. סגירת Kelvora עוצרת אותו.',
+    'Your backup is still being restored. Closing Kelvora stops it.',
+    'لا تزال الاستعادة جارية. إغلاق Kelvora يوقفها.',
+  ),
+  quitStopsCheck: p(
+    'הגיבוי עוד נבדק. סגירת Kelvora עוצרת את הבדיקה.',
+    'Your backup is still being checked. Closing Kelvora stops it.',
+    'لا يزال فحص نسختك الاحتياطية جاريًا. إغلاق Kelvora يوقفه.',
+  ),
+  keepKelvoraOpen: p('להשאיר את Kelvora פתוחה', 'Keep Kelvora open', 'إبقاء Kelvora مفتوحًا'),
   restoringTitle: p(
     'משחזרים מגיבוי',
     'Your backup is being restored',

@@ -91,10 +91,12 @@ test('the program is quit over everything that stands in the way', async () => {
   await expect.poll(workspace).not.toBeNull();
   expect(log).toContain('the quit did not go on; Kelvora stays open: LOCAL_QUIT_NOT_FINISHED');
 
-  // A backup that is being written ends with the program.
+  // A backup that is being written ends with the program, once the person has let it go.
   host.reply('page.ask-to-close', () => true);
   application.onState(({ operation }) => {
-    if (operation?.step === 'database') application.quit();
+    if (operation?.step !== 'database' || run.screen() === 'question') return;
+    application.quit();
+    void press('answerQuestion', 'yes');
   });
   void application.backUp(join(await temporaryFolder(), 'mine.kelvora-backup'));
   await expect.poll(() => run.exits).toEqual([0]);

@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest';
+import { createStateStore } from '../../../../src/main/local/application/state-store.ts';
+import { breakOffQuestion } from '../../../../src/main/local/start-up/break-off-question.ts';
+
+it('asks before a quit ends a backup, a restore or a check, and only as long as it runs', () => {
+  const store = createStateStore({ language: 'en', folderRoad: false, now: () => 0 });
+  const asked = () => breakOffQuestion(store);
+  expect(asked()).toBeNull();
+  for (const kind of ['backup', 'restore'] as const) {
+    store.set({ operation: { kind, step: 'files' } });
+    const question = asked();
+    expect(question?.question.message).toMatch(/Closing Kelvora stops it/);
+    store.set({ operation: { kind, step: 'files', done: 1, total: 2 } });
+    expect(question?.over.aborted).toBe(false);
+    store.set({ operation: { kind, step: 'starting' } });
+    expect([question?.over.aborted, asked()]).toEqual([true, null]);
+    store.set({ operation: null });
+  }
+  store.set({ checksBackup: true });
+  expect(asked()?.question.message).toMatch(/checked/);
+});
