@@ -39,7 +39,7 @@ export const RECORDINGS_TEXTS = {
     'سيظهر كل ما عليها، بما في ذلك ما يُفتح لاحقًا.',
   ),
   shareScreen: p('שיתוף', 'Share', 'مشاركة'),
-  recordScreenQuestion: p('להקליט את המסך?', 'Record your screen?', 'هل تريد تسجيل شاشتك؟'),
+  recordScreenQuestion: p('להתחיל בהקלטה?', 'Start recording?', 'هل تريد بدء التسجيل؟'),
   allIsRecorded: p(
     'כל מה שמופיע בו יוקלט ויישמר בקבצים שלך.',
     'Everything on it will be recorded and saved in your files.',
