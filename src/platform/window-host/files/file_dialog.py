@@ -12,6 +12,8 @@ Select = QtCore.QItemSelectionModel.SelectionFlag
 SHORT = QtCore.QLocale.FormatType.ShortFormat
 THOUSANDS = QtCore.QLocale.DataSizeFormat.DataSizeSIFormat
 SIZE = QtCore.QSize(760, 480)
+# The places on its side, and the files.
+PARTS = [140, 620]
 # Its columns.
 BYTES, KIND, TIME = 1, 2, 3
 # In the field, in place of quotation marks.
@@ -26,6 +28,7 @@ class FileDialog(Dialog):
             return  # The desktop has a dialog of its own.
         complete(self, "QFileDialog")
         self.resize(SIZE)
+        self.findChild(QtWidgets.QSplitter, "splitter").setSizes(PARTS)
         field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
         field.setValidator(WholeNames(self))
         field.textChanged.connect(self._select_typed)
