@@ -8,14 +8,13 @@ Hint = QtWidgets.QStyle.StyleHint
 
 class Style(QtWidgets.QProxyStyle):
     def styleHint(self, hint, option=None, widget=None, answer=None):
-        """Beside a picture it cuts off what a button says in Hebrew or Arabic."""
         if hint == Hint.SH_DialogButtonBox_ButtonsHaveIcons:
-            return 0
-        if hint == Hint.SH_UnderlineShortcut and is_joined():
+            return 0  # Beside a picture Qt cuts off what a button says in Hebrew or Arabic.
+        if hint == Hint.SH_UnderlineShortcut and are_letters_joined():
             return 0
         return super().styleHint(hint, option, widget, answer)
 
 
-def is_joined():
-    """A line below a letter tears an Arabic word apart, or passes for a part of the letter."""
+def are_letters_joined():
+    """A line below one tears an Arabic word apart, or passes for a part of the letter."""
     return spoken["locale"].language() == QtCore.QLocale.Language.Arabic

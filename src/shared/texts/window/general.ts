@@ -25,6 +25,12 @@ export const GENERAL_TEXTS = {
     'ما زالت نافذة اختيار ملف مفتوحة. أغلقها ثم اكتب هنا.',
   ),
 
+  printTwoSided: p('הדפסה על שני הצדדים', 'Print on both sides', 'الطباعة على الوجهين'),
+  printOneSided: p('לא', 'Off', 'لا'),
+  printBoundLong: p('היפוך בצד הארוך', 'Flip on the long side', 'القلب على الحافة الطويلة'),
+  printBoundShort: p('היפוך בצד הקצר', 'Flip on the short side', 'القلب على الحافة القصيرة'),
+  printPages: p('עמודים', 'Pages', 'الصفحات'),
+
   seconds: p('{n} שניות', '{n} seconds', '{n} ثانية'),
   minutes: p('{n} דקות', '{n} minutes', '{n} دقيقة'),
   sizeGigabytes: p('{n} GB', '{n} GB', '{n} GB'),

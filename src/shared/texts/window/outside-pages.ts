@@ -28,11 +28,6 @@ export const OUTSIDE_PAGE_TEXTS = {
     'تملأ هذه الصفحة الشاشة. اضغط Escape للعودة.',
   ),
   backFromFullScreen: p('חזרה', 'Back', 'رجوع'),
-  printTwoSided: p('הדפסה על שני הצדדים', 'Print on both sides', 'الطباعة على الوجهين'),
-  printOneSided: p('לא', 'Off', 'لا'),
-  printBoundLong: p('היפוך בצד הארוך', 'Flip on the long side', 'القلب على الحافة الطويلة'),
-  printBoundShort: p('היפוך בצד הקצר', 'Flip on the short side', 'القلب على الحافة القصيرة'),
-  printPages: p('עמודים', 'Pages', 'الصفحات'),
   cameraRefused: p(
     'המחשב הזה לא מאפשר ל-Kelvora להשתמש במצלמה. אפשר להתיר זאת בהגדרות שלו ולנסות שוב.',
     'This computer does not let Kelvora use the camera. Allow it in its settings, then try again.',
