@@ -26,6 +26,8 @@ const isConnection = record(
     problem: nullable(isCode),
   },
   {
+    /** The provider is asked again at this time, which it may have named itself. */
+    nextTryAt: whole(0),
     /** Of a drive that is open no further than to the files that the person picked there. */
     pickedFiles: whole(0),
     /** More were picked at once than can be taken. */

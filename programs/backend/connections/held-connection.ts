@@ -77,6 +77,7 @@ export function heldConnection(
   /** A look began, and is repeated while it fails. */
   let isSeenTo = false;
   let problem: Connection['problem'] = null;
+  let nextTryAt: number | null = null;
   let cancelLook = () => {};
   /** An answer that was overtaken says nothing any more. */
   let overtaken = 0;
@@ -84,6 +85,7 @@ export function heldConnection(
   function forgetAccess() {
     overtaken += 1;
     cancelLook();
+    nextTryAt = null;
     isSeenTo = false;
     isOpen = false;
     changed();
@@ -107,11 +109,15 @@ export function heldConnection(
     }
     isOpen = answer.ok;
     problem = null;
+    nextTryAt = null;
     if (!answer.ok) {
       // It is locked, and a lock soon says so, or the key store was away for a moment.
       const isNotReady = answer.code.endsWith('_NOT_READY');
-      if (!isNotReady) problem = answer.code;
       const seconds = answer.retryAfterSeconds ?? (isNotReady ? NOT_READY_SECONDS : RETRY_SECONDS);
+      if (!isNotReady) {
+        problem = answer.code;
+        nextTryAt = clock.now() + seconds * 1000;
+      }
       cancelLook = clock.after(seconds * 1000, () => look(opened));
     }
     changed();
@@ -124,6 +130,7 @@ export function heldConnection(
       state: wish?.state ?? account?.state ?? 'absent',
       isOpen,
       problem,
+      ...(nextTryAt !== null && { nextTryAt }),
       ...(account && asks.detailsOf?.(account)),
     }),
     become(next) {

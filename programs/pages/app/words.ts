@@ -73,6 +73,10 @@ export function moment(instant: string): string {
   return new Date(instant).toLocaleString(numberLocale(language), format);
 }
 
+export function hour(time: number): string {
+  return new Date(time).toLocaleTimeString(numberLocale(language), { timeStyle: 'short' });
+}
+
 /** The same in every language, and fit for the name of a file. */
 export function momentInName(time: number): string {
   return new Date(time).toLocaleString('sv').slice(0, -3).replace(':', '.');

@@ -61,12 +61,14 @@ test('a provider that is away is asked again when it said, unless the computer r
   expect(mailbox.current()).toMatchObject({
     isOpen: false,
     problem: 'LOCAL_MAIL_PROVIDER_UNAVAILABLE',
+    nextTryAt: clock.now() + 90_000,
   });
   await clock.advance(89_000);
   expect(asked).toHaveLength(1);
   await clock.advance(1_000);
   expect(asked).toHaveLength(2);
   mailbox.rest();
+  expect(mailbox.current()).not.toHaveProperty('nextTryAt');
   await clock.advance(60 * MINUTE);
   expect(asked).toHaveLength(2);
 });

@@ -9,7 +9,7 @@ import type { Connection, ConnectionAct } from '../../../shared/connections.ts';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
 import { useChanges } from '../use-changes.ts';
-import { filled, texts } from '../words.ts';
+import { filled, hour, texts } from '../words.ts';
 import type { ShownConnections } from './shown-connections.ts';
 
 interface ConnectionsWindowProps {
@@ -110,13 +110,14 @@ function Connections({ kind, connections, offered }: ConnectionsProps) {
   );
 }
 
-function stateOf({ state, isOpen }: Connection, isOffered: boolean): string {
+function stateOf({ state, isOpen, nextTryAt }: Connection, isOffered: boolean): string {
   switch (state) {
     case 'absent':
       return isOffered ? texts.notConnected : texts.notOffered;
     case 'connecting':
       return texts.signInThere;
     case 'connected':
+      if (nextTryAt) return filled(texts.nextTry, { time: hour(nextTryAt) });
       return isOpen ? texts.connected : texts.waiting;
     case 'needs-reconnect':
       return texts.signInNeeded;
@@ -177,7 +178,9 @@ interface ButtonsProps {
 }
 
 function Buttons({ name, connection, isOffered, act }: ButtonsProps) {
-  const { state, pickedFiles } = connection;
+  const { state, pickedFiles, nextTryAt } = connection;
+  // Whoever doesn't wait for the next try signs in anew, and that goes out at once.
+  const mayConnectAgain = nextTryAt !== undefined && pickedFiles === undefined;
   const disconnect = async () => {
     const answer = await askToDisconnect(connection, name);
     if (answer !== 'keep') act(answer);
@@ -193,7 +196,7 @@ function Buttons({ name, connection, isOffered, act }: ButtonsProps) {
         // Picking further files is a sign-in like the first one.
         <Button words={texts.pickFiles} press={() => act('connect')} />
       )}
-      {state === 'needs-reconnect' && (
+      {(state === 'needs-reconnect' || mayConnectAgain) && (
         <Button words={texts.connectAgain} press={() => act('connect')} />
       )}
       {state !== 'absent' && <Button words={texts.disconnect} press={disconnect} />}

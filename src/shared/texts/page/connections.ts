@@ -11,11 +11,13 @@ export const CONNECTIONS_TEXTS = {
     'Cannot be connected on this computer.',
     'لا يمكن ربطه على هذا الحاسوب.',
   ),
+  /** Also true while the provider still has to answer after that. */
   signInThere: p(
-    'יש להתחבר בדף שנפתח בדפדפן.',
-    'Sign in on the page that opened in your browser.',
-    'سجّل الدخول في الصفحة التي فُتحت في متصفحك.',
+    'אחרי ההתחברות בדף שנפתח בדפדפן, החיבור נמשך עוד רגע.',
+    'Once you have signed in on the page that opened in your browser, this takes a moment.',
+    'بعد تسجيل الدخول في الصفحة التي فُتحت في متصفحك، يستغرق الربط لحظة.',
   ),
+  nextTry: p('הניסיון הבא: {time}', 'Next try: {time}', 'المحاولة التالية: {time}'),
   connected: p('מחובר', 'Connected', 'متصل'),
   signInNeeded: p('צריך להתחבר שוב.', 'You need to sign in again.', 'يلزم تسجيل الدخول مرة أخرى.'),
   disconnecting: p('מנתקים…', 'Disconnecting…', 'جارٍ الفصل…'),
