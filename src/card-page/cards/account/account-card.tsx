@@ -54,7 +54,7 @@ function InBrowser() {
 }
 
 function Done({ account }: AccountProps) {
-  const { t, sentence, duration } = useCard();
+  const { t, sentence, duration, offers } = useCard();
   const { sentences, keepRemoveOffer: offer } = account;
 
   function say(one: AccountSentence): string {
@@ -70,7 +70,14 @@ function Done({ account }: AccountProps) {
         </p>
       ))}
       <div class="buttons">
-        <Ask action="openAccountScreen" values={[screenBehind(account)]} look="primary">
+        <Ask action="readAccountAgain" look="primary">
+          {t('retry')}
+        </Ask>
+        <Ask
+          action="openAccountScreen"
+          values={[screenBehind(account)]}
+          look={offers('readAccountAgain') ? 'plain' : 'primary'}
+        >
           {t('continue')}
         </Ask>
         {offer && (

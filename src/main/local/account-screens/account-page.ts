@@ -19,7 +19,7 @@ export interface Page {
   readonly pinHeldAt: number | null;
   /** The browser has a sign-in page open: the person may take minutes, or never come back. */
   readonly inBrowser: boolean;
-  /** Nothing but the account is waited for, which not all that stands here needs. */
+  /** Nothing but the account is, or was, waited for: not all that stands here needs it. */
   readonly onlyReads?: true;
 }
 

@@ -92,7 +92,8 @@ export function screenFlow({
   async function load(screen: AccountScreen): Promise<true> {
     const newest = await read({ onlyReads: true });
     if (newest === null) return true;
-    return newest.refusal === null ? go(screen) : finish(says(newest.refusal));
+    if (newest.refusal === null) return go(screen);
+    return show({ ...ACCOUNT_PAGE, screen: 'done', end: says(newest.refusal), onlyReads: true });
   }
 
   function watch(account: ScreensClient) {

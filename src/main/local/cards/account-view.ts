@@ -108,6 +108,7 @@ function signedInActions(account: AccountScreensView): readonly WindowAction[] {
         ['openAccountScreen', true],
         ['keepAccount', account.keepRemoveOffer !== null],
         ['signInAgainOnThisComputer', account.signInAgainOffered],
+        ['readAccountAgain', account.onlyReads === true],
       ]);
     default:
       return [];

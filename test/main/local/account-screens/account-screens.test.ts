@@ -82,9 +82,10 @@ describe('the screens', () => {
     client.readAccount = async () => failed('offline');
     expect(await opened()).toMatchObject({
       screen: 'done',
+      onlyReads: true,
       sentences: [{ key: 'code', code: 'offline' }],
     });
-    // Then it can be read again.
+    // What needs no reading can be done all the same.
     screens.open('account');
     expect(screens.view()?.unread).not.toEqual([]);
     client.readAccount = async () => failed('device-removed');

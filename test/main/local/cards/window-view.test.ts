@@ -279,6 +279,11 @@ describe('the other cards', () => {
       { screen: 'computers', deletionDueOn: '1 July', unread: ['notices'] },
       ['openAccountScreen', 'removeComputer', 'keepAccount', 'readAccountAgain', 'closeOver'],
     ],
+    [
+      'an account that could not be read',
+      { screen: 'done', onlyReads: true },
+      ['openAccountScreen', 'readAccountAgain', 'closeOver'],
+    ],
   ])('offers for %s', (_, changes, actions, secret = false) => {
     const view = accountView(state, accountScreensView(changes), 1);
     expect(view.actions).toEqual([...actions, ALL]);
