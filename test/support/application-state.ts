@@ -30,6 +30,7 @@ export function applicationState(changes: Partial<ApplicationState> = {}): Appli
     phase: 'workspace',
     language: 'en',
     nowMs: STATE_NOW,
+    elapsedMs: 0,
     access: accessSnapshot(),
     supervisor: { phase: 'running', failure: null },
     ...changes,

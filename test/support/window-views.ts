@@ -40,7 +40,7 @@ const FLOW: SignInFlow = {
   step: 'choose',
   way: 'google',
   waitSeconds: null,
-  heldUntilMs: STATE_NOW + 540_000,
+  heldUntilMs: 540_000,
   computers: [COMPUTER, { ...COMPUTER, deviceId: 'b', name: 'Studio', removable: false }],
   chosen: COMPUTER.deviceId,
   refusal: null,
@@ -148,7 +148,7 @@ export function exampleViews(
         pendingAccount: {
           shownEmail: 'dana@example.org',
           shownName: null,
-          expiresAtMs: STATE_NOW + 240_000,
+          expiresAtMs: 240_000,
         },
       }),
       confirmWho: { way: 'google', name: 'Dana Levi', work: false, workNoticePassed: false },

@@ -49,8 +49,6 @@ export interface AccessMemory {
 export interface HeldConfirmation extends PendingAccount {
   readonly pendingId: string;
   readonly accountId: string;
-  /** In elapsed time: the person may set the clock that they are shown. */
-  readonly untilMs: number;
 }
 
 export interface AccessCore {

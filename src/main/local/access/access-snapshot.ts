@@ -35,6 +35,7 @@ export type PinProofWay = 'recovery-key' | 'sign-in';
 export interface PendingAccount {
   readonly shownEmail: string | null;
   readonly shownName: string | null;
+  /** In elapsed time: the person may set the clock that they are shown. */
   readonly expiresAtMs: number;
 }
 

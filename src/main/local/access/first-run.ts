@@ -121,8 +121,7 @@ export function firstRunBinding(
       pendingId,
       accountId,
       ...shown,
-      expiresAtMs: clock.now() + life,
-      untilMs: clock.elapsed() + life,
+      expiresAtMs: clock.elapsed() + life,
     };
     cancelExpiry();
     cancelExpiry = clock.after(life, () => {
@@ -164,7 +163,7 @@ export function firstRunBinding(
   /** Null while the sign-in can still be confirmed. */
   async function confirmationProblem(): Promise<Outcome | null> {
     if (memory.confirmation === null) return refuse('LOCAL_ACCESS_NOT_NOW');
-    return clock.elapsed() >= memory.confirmation.untilMs ? expireConfirmation() : null;
+    return clock.elapsed() >= memory.confirmation.expiresAtMs ? expireConfirmation() : null;
   }
 
   return Object.freeze({

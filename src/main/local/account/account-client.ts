@@ -47,6 +47,7 @@ export interface SignInOptions {
 export interface HeldSignIn {
   readonly way: SignInWay;
   readonly next: 'invitation-code' | 'way-back';
+  /** In elapsed time. */
   readonly usableUntilMs: number;
 }
 

@@ -92,7 +92,7 @@ export function applicationCore(
     store: createStateStore({
       language,
       folderRoad: options.hooks?.showProfileFolder !== undefined,
-      now: clock.now,
+      clock,
       startedAtMs: startInfo?.startedAtMs ?? null,
       firstStart: startInfo?.firstStartAfterInstall === true,
     }),

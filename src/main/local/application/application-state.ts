@@ -28,6 +28,8 @@ export interface ApplicationState {
   readonly language: InterfaceLanguage;
   /** The instant of this record: who draws it needs no clock. */
   readonly nowMs: number;
+  /** The same in elapsed time, by which all ends that the person waits for are counted. */
+  readonly elapsedMs: number;
   readonly starting: StartingCard | null;
   readonly folderRoad?: true;
   /** Whether what an unfinished removal left could still be opened. */

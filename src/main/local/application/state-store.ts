@@ -2,11 +2,14 @@ import type { CodedProblem, Progress } from '../../../shared/contracts/local-win
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { listenerList } from '../../../shared/listeners.ts';
+import type { Clock } from '../../../shared/timers.ts';
 import { showsStartingCard } from '../cards/local-window-view.ts';
 import type { ApplicationState } from './application-state.ts';
 
-/** The clock and the starting card follow from the rest, so nobody sets them. */
-export type StatePatch = Partial<Omit<ApplicationState, 'nowMs' | 'starting' | 'folderRoad'>>;
+type Clocks = 'nowMs' | 'elapsedMs';
+
+/** The clocks and the starting card follow from the rest, so nobody sets them. */
+export type StatePatch = Partial<Omit<ApplicationState, Clocks | 'starting' | 'folderRoad'>>;
 
 export interface StateStore {
   current(): ApplicationState;
@@ -19,7 +22,7 @@ export interface StateStore {
   firstStartIsOver(): void;
 }
 
-export const INITIAL_STATE: Omit<ApplicationState, 'language' | 'nowMs'> = deepFreeze({
+export const INITIAL_STATE: Omit<ApplicationState, 'language' | Clocks> = deepFreeze({
   phase: 'starting',
   starting: null,
   updateStep: null,
@@ -44,12 +47,13 @@ export function problemOf({ code, retryAfterSeconds }: CodedProblem): CodedProbl
 export function createStateStore(options: {
   readonly language: InterfaceLanguage;
   readonly folderRoad: boolean;
-  readonly now: () => number;
+  readonly clock: Pick<Clock, 'now' | 'elapsed'>;
   /** When the run began; the first card counts from there. */
   readonly startedAtMs?: number | null | undefined;
   readonly firstStart?: boolean | undefined;
 }): StateStore {
-  const { now } = options;
+  const { clock } = options;
+  const moment = () => ({ nowMs: clock.now(), elapsedMs: clock.elapsed() });
   const listeners = listenerList<[]>();
   let runBeganAtMs = Number.isFinite(options.startedAtMs) ? (options.startedAtMs ?? null) : null;
   let firstStart = options.firstStart === true;
@@ -74,14 +78,14 @@ export function createStateStore(options: {
   let state = derived({
     ...INITIAL_STATE,
     language: options.language,
-    nowMs: now(),
+    ...moment(),
     ...(options.folderRoad && { folderRoad: true }),
   });
 
   function set(patch: StatePatch) {
     // A stop is final: what still ends beside it may not bring another card up.
     const phase = state.phase === 'stopping' ? state.phase : (patch.phase ?? state.phase);
-    state = derived({ ...state, ...patch, phase, nowMs: now() });
+    state = derived({ ...state, ...patch, phase, ...moment() });
     listeners.tell();
   }
 

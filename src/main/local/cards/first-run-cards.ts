@@ -36,7 +36,7 @@ export function confirmAccountCard(
   const { shownEmail, shownName: shownAccountName, expiresAtMs } = pending;
   const door = doorOfAccountWay(confirmWho?.way);
   return card(state, 'confirm-account', ['confirmAccount', 'refuseAccount'], {
-    remainingMs: Math.max(0, expiresAtMs - state.nowMs),
+    remainingMs: Math.max(0, expiresAtMs - state.elapsedMs),
     ...(shownEmail ? { shownEmail } : shownAccountName ? { shownAccountName } : {}),
     ...(door && door !== 'email' && { signedInWith: door }),
     ...(shownEmail && confirmWho?.name && { shownName: confirmWho.name }),
@@ -57,7 +57,7 @@ function signInView(state: ApplicationState, flow: SignInFlow): SignInView {
     way,
     ...(step === 'waiting' && waitSeconds !== null && { waitSeconds }),
     ...(HELD_SIGN_IN_STEPS.includes(step) &&
-      heldUntilMs !== null && { remainingMs: Math.max(0, heldUntilMs - state.nowMs) }),
+      heldUntilMs !== null && { remainingMs: Math.max(0, heldUntilMs - state.elapsedMs) }),
     ...(step === 'way-back' && {
       computers: flow.computers?.map(view) ?? null,
     }),

@@ -81,6 +81,7 @@ export function createLocalStartWindow(ports: StartWindowPorts): LocalStartWindo
       ...INITIAL_STATE,
       language: ports.language(),
       nowMs: clock.now(),
+      elapsedMs: clock.elapsed(),
       phase: isUpdate ? 'updating' : 'starting',
       updateStep: isUpdate ? PROGRAM_UPDATE_STEP : null,
       starting: { step, progress, firstStart: ports.firstStart, sinceMs: ports.startedAtMs },

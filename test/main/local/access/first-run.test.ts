@@ -10,7 +10,7 @@ describe('the first run', () => {
     expect(access.snapshot().pendingAccount).toEqual({
       shownEmail: 'n•••@example.org',
       shownName: null,
-      expiresAtMs: clock.now() + 598_000,
+      expiresAtMs: clock.elapsed() + 598_000,
     });
     expect(backend.person).toBeNull();
 

@@ -12,7 +12,7 @@ const BOTH = { adult: true, accepted: true };
 
 async function make(kept: DocumentsRecord | null = null) {
   const clock = manualClock();
-  const store = createStateStore({ language: 'he', folderRoad: false, now: clock.now });
+  const store = createStateStore({ language: 'he', folderRoad: false, clock });
   const account = playedAccount({ clock });
   const disk = { record: kept };
   const write = vi.fn(async (_: string, record: DocumentsRecord) => {

@@ -11,7 +11,7 @@ import { manualClock } from '../../../support/manual-clock.ts';
 
 function make({ confirmed = true, state = 'locked' as LocalAccessState, ticket = false } = {}) {
   const clock = manualClock();
-  const store = createStateStore({ language: 'en', folderRoad: false, now: clock.now });
+  const store = createStateStore({ language: 'en', folderRoad: false, clock });
   const seen: string[] = [];
   const step = (name: string) => () => void seen.push(name);
   let epoch: number | null = state === 'unlocked' ? 1 : null;

@@ -15,7 +15,7 @@ import { playedAccount } from '../../../support/played-account.ts';
 function make({ ways = ['email', 'google', 'microsoft'] as const, incomplete = false } = {}) {
   const clock = manualClock();
   const account = playedAccount({ ways, clock });
-  const store = createStateStore({ language: 'en', folderRoad: false, now: clock.now });
+  const store = createStateStore({ language: 'en', folderRoad: false, clock });
   const pendingAccount = { shownEmail: 'n•••@example.org', shownName: null, expiresAtMs: 0 };
   let snapshot = accessSnapshot({ state: 'first-run' });
   const calls: string[] = [];
@@ -156,7 +156,7 @@ describe('the first sign-in', () => {
 describe('a sign-in that the service holds', () => {
   it('asks for an invitation code, once without and then with a reason', async () => {
     const run = make();
-    const until = run.clock.now() + 60_000;
+    const until = run.clock.elapsed() + 60_000;
     const ask = held('invitation-code', until);
     run.account.refuseNext('signIn', { ok: false, code: 'signup-code-required', held: ask });
     await run.flow.operations.signIn('google');
@@ -170,7 +170,7 @@ describe('a sign-in that the service holds', () => {
 
   it('offers the ways again when its time is over', async () => {
     const run = make();
-    const until = run.clock.now() + 1_200_000;
+    const until = run.clock.elapsed() + 1_200_000;
     const ask = held('invitation-code', until);
     run.account.refuseNext('signIn', { ok: false, code: 'signup-code-required', held: ask });
     await run.flow.operations.signIn('google');
@@ -186,7 +186,7 @@ describe('a sign-in that the service holds', () => {
 
   it('takes the way back by removing one of the account’s computers', async () => {
     const run = make();
-    const ask = held('way-back', run.clock.now() + 60_000);
+    const ask = held('way-back', run.clock.elapsed() + 60_000);
     run.account.refuseNext('signIn', { ok: false, code: 'device-limit-reached', held: ask });
     await run.flow.operations.signIn('google');
     await settled();
@@ -207,7 +207,7 @@ describe('a sign-in that the service holds', () => {
     let answer = (_: SignInRefusal) => {};
     run.account.listWayBackDevices = () => new Promise(resolve => (answer = resolve));
     for (const until of [60_000, 90_000]) {
-      const ask = held('way-back', run.clock.now() + until);
+      const ask = held('way-back', run.clock.elapsed() + until);
       run.account.refuseNext('signIn', { ok: false, code: 'device-limit-reached', held: ask });
       const late = answer;
       await run.flow.operations.signIn('google');
@@ -220,7 +220,7 @@ describe('a sign-in that the service holds', () => {
 
   it('is let go when the first run ends without it', async () => {
     const run = make();
-    const ask = held('invitation-code', run.clock.now() + 60_000);
+    const ask = held('invitation-code', run.clock.elapsed() + 60_000);
     run.account.refuseNext('signIn', { ok: false, code: 'signup-code-required', held: ask });
     await run.flow.operations.signIn('google');
     run.take(run.become({ state: 'pin-setup' }).snapshot);

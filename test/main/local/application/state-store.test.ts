@@ -5,8 +5,7 @@ import { manualClock } from '../../../support/manual-clock.ts';
 
 function make(startedAtMs: number | null = null) {
   const clock = manualClock(1_000);
-  const { now } = clock;
-  const store = createStateStore({ language: 'en', folderRoad: false, now, startedAtMs });
+  const store = createStateStore({ language: 'en', folderRoad: false, clock, startedAtMs });
   return { clock, store };
 }
 

@@ -36,7 +36,7 @@ describe('signing in on the first run', () => {
     ['a wait', { step: 'waiting', waitSeconds: 9 }, { waitSeconds: 9 }, ['cancelSignIn']],
     [
       'a held code',
-      { step: 'held-code', heldUntilMs: STATE_NOW + 7 },
+      { step: 'held-code', heldUntilMs: 7 },
       { remainingMs: 7 },
       ['continueSignUp', 'dropSignIn'],
     ],
@@ -68,7 +68,7 @@ describe('signing in on the first run', () => {
   );
 
   it('says who signed in', () => {
-    const pendingAccount = { shownEmail: 'd@x', shownName: null, expiresAtMs: STATE_NOW - 1 };
+    const pendingAccount = { shownEmail: 'd@x', shownName: null, expiresAtMs: -1 };
     const confirm = (changes: Partial<ApplicationState>) =>
       viewFor(
         applicationState({ ...access({ state: 'confirm-account', pendingAccount }), ...changes }),

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest';
 import { createStateStore } from '../../../../src/main/local/application/state-store.ts';
 import { breakOffQuestion } from '../../../../src/main/local/start-up/break-off-question.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
 
 it('asks before a quit ends a backup, a restore or a check, and only as long as it runs', () => {
-  const store = createStateStore({ language: 'en', folderRoad: false, now: () => 0 });
+  const store = createStateStore({ language: 'en', folderRoad: false, clock: manualClock() });
   const asked = () => breakOffQuestion(store);
   expect(asked()).toBeNull();
   for (const kind of ['backup', 'restore'] as const) {

@@ -54,7 +54,7 @@ export async function signInByBrowser(
   };
 
   if (way === 'microsoft') {
-    const askedAtMs = scheduler.now();
+    const askedAtMs = scheduler.elapsed();
     const nonce = await service.issueSignInNonce(key, signal);
     if (signal.aborted) return attempt.cutShort();
     if (!nonce.ok) {

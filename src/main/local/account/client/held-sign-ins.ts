@@ -13,6 +13,8 @@ export interface HeldSignIns {
     refusal: SignInRefusal,
   ): SignInRefusal;
   held(): Held | null;
+  /** The service would not take it any more. */
+  isOver(held: Held): boolean;
   summary(): HeldSignIn | null;
   /** A step goes on with it, and holds it again only if the service asks again. */
   release(): void;
@@ -21,6 +23,8 @@ export interface HeldSignIns {
 
 interface Held {
   readonly pending: PendingSignIn;
+  /** In elapsed time, counted from the service's last word: the clock may be set meanwhile. */
+  readonly usableUntilMs: number;
   next: HeldSignIn['next'];
   /** The computers that may give their place to this one, as the last list named them. */
   removable: readonly string[];
@@ -32,6 +36,8 @@ type DropReason =
 export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns {
   let held: Held | null = null;
   let cancelTimer = () => {};
+
+  const isOver = ({ usableUntilMs }: Held) => usableUntilMs <= scheduler.elapsed();
 
   function release() {
     cancelTimer();
@@ -45,10 +51,9 @@ export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns
   }
 
   function summary(): HeldSignIn | null {
-    const remaining = held?.pending.remainingMs() ?? 0;
-    if (held === null || remaining <= 0) return null;
-    const { next, pending } = held;
-    return Object.freeze({ way: pending.way, next, usableUntilMs: scheduler.now() + remaining });
+    if (held === null || isOver(held)) return null;
+    const { next, pending, usableUntilMs } = held;
+    return Object.freeze({ way: pending.way, next, usableUntilMs });
   }
 
   return Object.freeze<HeldSignIns>({
@@ -58,12 +63,14 @@ export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns
       // Nobody is there any more to give what the service asks for.
       if (attempt.cancelled) return attempt.cutShort();
       drop('replaced');
-      held = { pending, next, removable: [] };
+      const usableUntilMs = scheduler.elapsed() + remaining;
+      held = { pending, usableUntilMs, next, removable: [] };
       cancelTimer = scheduler.after(remaining, () => drop('expired'));
       log({ event: 'sign-in-held', code: next });
       return withHeld(refusal, summary());
     },
     held: () => held,
+    isOver,
     summary,
     release,
     drop,

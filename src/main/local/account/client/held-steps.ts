@@ -43,7 +43,7 @@ export function heldSteps(
             held.drop('superseded');
             return failed('already-signed-in');
           }
-          if (asked.pending.remainingMs() <= 0) return expired();
+          if (held.isOver(asked)) return expired();
           held.release();
           attempt.commit();
           log({ event: 'sign-in-continued', code: next });
@@ -80,7 +80,7 @@ export function heldSteps(
       if (asked.next !== 'way-back') return failed('invalid-request');
       if (!network.isOnline()) return failed('offline');
       return core.guarded('way-back', async () => {
-        if (asked.pending.remainingMs() <= 0) return expired();
+        if (held.isOver(asked)) return expired();
         const list = await asked.pending.listComputers();
         // Another sign-in may be held by now, or none.
         const stillHeld = held.held() === asked;

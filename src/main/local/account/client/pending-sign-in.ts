@@ -76,7 +76,7 @@ export function microsoftPending(
   return {
     way: 'microsoft',
     key,
-    remainingMs: () => Math.min(until - service.serviceTimeMs(), localUntil - scheduler.now()),
+    remainingMs: () => Math.min(until - service.serviceTimeMs(), localUntil - scheduler.elapsed()),
     start: code => service.startMicrosoftSession(key, idToken, device, code),
     listComputers: () => service.listMicrosoftRecoveryDevices(key, idToken),
     startInPlaceOf: removed => service.recoverMicrosoftSession(key, idToken, device, removed),

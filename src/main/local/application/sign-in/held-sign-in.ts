@@ -36,7 +36,7 @@ export function heldSignInWatch(ports: {
 
   function holdUntil(usableUntilMs: number) {
     clear();
-    const left = Math.min(HELD_TIMER_MAX_MS, Math.max(0, usableUntilMs - clock.now()));
+    const left = Math.min(HELD_TIMER_MAX_MS, Math.max(0, usableUntilMs - clock.elapsed()));
     cancel = clock.after(left + HELD_TIMER_SLACK_MS, timeUp);
   }
 
@@ -45,7 +45,7 @@ export function heldSignInWatch(ports: {
     const { signInFlow, signingIn } = store.current();
     if (!signInFlow || !HELD_SIGN_IN_STEPS.includes(signInFlow.step) || signingIn) return;
     const held = safely(() => client()?.heldSignIn() ?? null, null);
-    if (held && held.usableUntilMs > clock.now()) {
+    if (held && held.usableUntilMs > clock.elapsed()) {
       holdUntil(held.usableUntilMs);
       return;
     }

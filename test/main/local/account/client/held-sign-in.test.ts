@@ -15,7 +15,11 @@ function asking(code: 'signup-code-required' | 'device-limit-reached') {
 describe('a sign-in that the service asks a code for', () => {
   it('goes on with the code, without the browser', async () => {
     const { client, service, clock, browser, doors } = asking('signup-code-required');
-    const held = { way: 'google', next: 'invitation-code', usableUntilMs: clock.now() + 585_000 };
+    const held = {
+      way: 'google',
+      next: 'invitation-code',
+      usableUntilMs: clock.elapsed() + 585_000,
+    };
     expect(await client.signIn({ way: 'google' })).toEqual({
       ok: false,
       code: 'signup-code-required',
@@ -32,6 +36,8 @@ describe('a sign-in that the service asks a code for', () => {
       invitationCodeNotUsed: true,
       held,
     });
+    // The person finds that the computer's clock is wrong, and sets it.
+    clock.setNow(clock.now() + 3_600_000);
     expect(said(await client.continueSignUp('RIGHT'))).toBe('ok');
     expect(service.asked).toContain('startSession RIGHT');
     expect(browser.opened).toEqual(['google']);
@@ -52,7 +58,7 @@ describe('a sign-in that the service asks a code for', () => {
       if (call === 'issueSignInNonce') await clock.advance(100_000);
     };
     await client.signIn({ way: 'microsoft' });
-    expect(client.heldSignIn()?.usableUntilMs).toBe(clock.now() + 485_000);
+    expect(client.heldSignIn()?.usableUntilMs).toBe(clock.elapsed() + 485_000);
     expect(said(await client.reauthenticate())).toBe('not-signed-in');
     expect(heard).toContain('sign-in-held-dropped superseded');
   });
