@@ -15,6 +15,9 @@ function Waiting() {
   return (
     <Card title={t('confirmTitle')}>
       <Steps step={t('busy')} />
+      <div class="buttons">
+        <Ask action="cancelSignIn">{t('cancel')}</Ask>
+      </div>
     </Card>
   );
 }

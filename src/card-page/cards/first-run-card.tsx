@@ -50,7 +50,11 @@ function OneWay({ notices }: NoticesProps) {
   return (
     <Card key={isWaiting ? 'waiting' : 'asking'} title={t('firstRunTitle')}>
       <p>{t('firstRunBody')}</p>
-      {isWaiting ? <Steps step={t('firstRunWaiting')} /> : <AccessNotices />}
+      {isWaiting || view.busy ? (
+        <Steps step={t(isWaiting ? 'firstRunWaiting' : 'busy')} />
+      ) : (
+        <AccessNotices />
+      )}
       {problem.text && <Problem>{problem.text}</Problem>}
       <div class="buttons">
         <Ask action="signIn" look="primary" disabled={problem.waits}>

@@ -16,7 +16,9 @@ import { card, firstRunNotices } from './card.ts';
 import { dayText, momentOf } from './moments.ts';
 
 /** The first run's sign-in where more than one way is offered. */
-export function signInCard(state: ApplicationState, flow: SignInFlow): LocalWindowView {
+export function signInCard(state: ApplicationState, asked: SignInFlow): LocalWindowView {
+  // An account that the person refused is let go before another one signs in.
+  const flow: SignInFlow = state.busy ? { ...asked, step: 'working' } : asked;
   const signIn = signInView(state, flow);
   return card(state, 'first-run', signInActions(flow, signIn), {
     signIn,
@@ -33,6 +35,8 @@ export function confirmAccountCard(
   if (!pending || (state.signInFlow && !confirmWho)) {
     return card(state, 'confirm-account', [], { busy: true });
   }
+  // The account service may never answer.
+  if (state.busy) return card(state, 'confirm-account', ['cancelSignIn'], { busy: false });
   const { shownEmail, shownName: shownAccountName, expiresAtMs } = pending;
   const door = doorOfAccountWay(confirmWho?.way);
   return card(state, 'confirm-account', ['confirmAccount', 'refuseAccount'], {
@@ -41,6 +45,8 @@ export function confirmAccountCard(
     ...(door && door !== 'email' && { signedInWith: door }),
     ...(shownEmail && confirmWho?.name && { shownName: confirmWho.name }),
     ...(confirmWho?.work && { workAccountNote: true }),
+    // Only the answer was cancelled: the sign-in still waits for one.
+    ...(state.lastError?.code === 'sign-in-cancelled' && { error: null }),
   });
 }
 

@@ -82,6 +82,9 @@ describe('signing in on the first run', () => {
       signedInWith: 'microsoft',
       workAccountNote: true,
     });
+    // The service to which the answer is told may never say a word.
+    const busy = confirm({ signInFlow: flow, confirmWho: who, busy: true });
+    expect(busy).toMatchObject({ busy: false, actions: ['cancelSignIn', ALL] });
     expect(view).not.toHaveProperty('shownName');
     expect(view).not.toHaveProperty('shownAccountName');
   });

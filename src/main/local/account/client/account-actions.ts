@@ -40,20 +40,24 @@ export function accountActions(
   const { keeper, log, service } = core;
   let confirmedDeviceId: string | null = null;
 
-  /**
-   * The service may ask for a recent sign-in: the browser then opens once, never in a loop. Whoever
-   * cancels, as every lock does, waits no longer; neither does it open then nor is more asked for.
-   */
-  async function withFreshSignIn<T>(call: SessionCall<T>): Promise<AccountAnswer<T>> {
-    const signal = attempts.nextCancel;
-    const ask = () => withSession<T>(async session => (signal.aborted ? NOT_SENT : call(session)));
-    async function run() {
-      const first = await ask();
+  /** The service may ask for a recent sign-in: the browser then opens once, never in a loop. */
+  function withFreshSignIn<T>(call: SessionCall<T>): Promise<AccountAnswer<T>> {
+    return unlessCancelled(async (ask, signal) => {
+      const first = await ask(call);
       if (first.ok || first.code !== 'fresh-sign-in-required' || signal.aborted) return first;
       const signedIn = await reauthenticate({ authentication: 'fresh' });
-      return signedIn.ok ? ask() : signedIn;
-    }
-    const ended = await within(run(), Number.POSITIVE_INFINITY, { signal });
+      return signedIn.ok ? ask(call) : signedIn;
+    });
+  }
+
+  /** Whoever cancels, as every lock does, waits no longer, and nothing more is asked for. */
+  async function unlessCancelled<T>(
+    run: (ask: WithSession, signal: AbortSignal) => Promise<AccountAnswer<T>>,
+  ): Promise<AccountAnswer<T>> {
+    const signal = attempts.nextCancel;
+    const ask: WithSession = call =>
+      withSession(async session => (signal.aborted ? NOT_SENT : call(session)));
+    const ended = await within(run(ask, signal), Number.POSITIVE_INFINITY, { signal });
     return ended.end === 'done' ? ended.value : failed('sign-in-cancelled');
   }
 
@@ -123,10 +127,12 @@ export function accountActions(
       const { deviceId, chainStartProvisional } = record;
       if (!chainStartProvisional || confirmedDeviceId === deviceId)
         return { ok: true, value: true };
-      const answer = await withSession(async ({ key, token, record: now }) =>
-        now.deviceId === deviceId
-          ? service.confirmDevice(key, token, deviceId)
-          : { ok: false, kind: 'invalid-request' },
+      const answer = await unlessCancelled<true>(ask =>
+        ask(async ({ key, token, record: now }) =>
+          now.deviceId === deviceId
+            ? service.confirmDevice(key, token, deviceId)
+            : { ok: false, kind: 'invalid-request' },
+        ),
       );
       if (answer.ok) confirmedDeviceId = deviceId;
       return answer;

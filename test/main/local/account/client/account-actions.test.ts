@@ -187,9 +187,16 @@ describe('what the person does with the account', () => {
     service.started = { provisional: true };
     const client = run();
     await client.signIn();
+    service.arriving = () => new Promise(() => {});
+    const silent = client.confirmThisComputer();
+    await settled();
+    client.cancelSignIn();
+    expect(said(await silent)).toBe('sign-in-cancelled');
+
+    service.arriving = async () => {};
     expect(said(await client.confirmThisComputer())).toBe('ok');
     expect(said(await client.confirmThisComputer())).toBe('ok');
-    expect(service.asked.filter(one => one.startsWith('confirm'))).toHaveLength(1);
+    expect(service.asked.filter(one => one.startsWith('confirm'))).toHaveLength(2);
   });
 
   it('shows who is signed in, asking the service only after a new sign-in', async () => {
