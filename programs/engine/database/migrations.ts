@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { sha256Hex } from '../../../src/shared/sha256.ts';
 import { EngineError } from '../engine-error.ts';
 import type { EncryptedDatabase } from './encrypted-database.ts';
 
@@ -16,14 +16,14 @@ export async function readMigrationChain(folder: string): Promise<MigrationChain
       // A checkout may change the line ends; the migration stays the same.
       const text = await readFile(join(folder, 'migrations', file), 'utf8');
       const sql = text.replaceAll('\r\n', '\n');
-      return Object.freeze({ name: basename(file, '.sql'), sql, sha256: sha256(sql) });
+      return Object.freeze({ name: basename(file, '.sql'), sql, sha256: sha256Hex(sql) });
     }),
   );
   if (!migrations.every(({ name }, index) => Number.parseInt(name, 10) === index + 1)) {
     throw new EngineError('LOCAL_ENGINE_CHAIN_INVALID');
   }
   const listed = migrations.map(({ name, sha256 }) => `${name} ${sha256}\n`).join('');
-  return Object.freeze({ migrations: Object.freeze(migrations), sha256: sha256(listed) });
+  return Object.freeze({ migrations: Object.freeze(migrations), sha256: sha256Hex(listed) });
 }
 
 /** The same chain that was read before, or a refusal. */
@@ -97,8 +97,4 @@ function requireReferences(database: EncryptedDatabase): void {
 
 function isMigration(file: string): boolean {
   return /^\d{4}-[a-z0-9-]+\.sql$/.test(file);
-}
-
-function sha256(text: string): string {
-  return createHash('sha256').update(text).digest('hex');
 }

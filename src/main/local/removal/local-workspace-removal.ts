@@ -34,7 +34,6 @@ interface WorkspaceData {
   readonly places: ComputerPlaces;
   readonly appName: string;
   readonly runSecurity?: ((args: readonly string[]) => Promise<number>) | undefined;
-  readonly now?: (() => number) | undefined;
 }
 
 interface StageOneInput extends Omit<WorkspaceData, 'runSecurity'> {
@@ -58,11 +57,11 @@ export async function removeWorkspaceStageOne(input: StageOneInput): Promise<voi
 
 /** Deletes the keys and all they opened; nothing of the workspace may be open any more. */
 export async function removeWorkspaceData(input: WorkspaceData): Promise<void> {
-  const { places, appName, runSecurity, now = Date.now } = input;
+  const { places, appName, runSecurity } = input;
   const { profile } = removableFolders(input.profile, places);
   const data = join(profile, 'local');
   // A crash from here on must not look like a workspace that lost its key.
-  markRemovalUnderWay(profile, now());
+  markRemovalUnderWay(profile, Date.now());
   await removeTreeNoFollow(join(data, 'vault'), profile);
   await removeTreeNoFollow(data, profile);
   if (places.platform === 'darwin' && runSecurity) {
@@ -78,9 +77,8 @@ export async function finishWorkspaceRemoval(input: {
   readonly now: () => number;
   readonly processAlive: (pid: number) => boolean;
   readonly sleep: (ms: number) => Promise<void>;
-  readonly waitMs?: number | undefined;
 }): Promise<number> {
-  const { now, processAlive, sleep, waitMs = REMOVAL_WAIT_MS } = input;
+  const { now, processAlive, sleep } = input;
   const handover = readRemovalHandover(input.stdin);
   if (handover === null) return REMOVAL_EXIT.refused;
   const folders = safely(() => removableFolders(input.profile, input.places), null);
@@ -88,7 +86,7 @@ export async function finishWorkspaceRemoval(input: {
   if (!consumeRemovalTicket(folders.profile, handover, now())) return REMOVAL_EXIT.refused;
   const began = now();
   while (processAlive(handover.pid)) {
-    if (now() - began >= waitMs) return REMOVAL_EXIT.stillRunning;
+    if (now() - began >= REMOVAL_WAIT_MS) return REMOVAL_EXIT.stillRunning;
     await sleep(POLL_MS);
   }
   try {
@@ -118,13 +116,12 @@ async function removeProfileMarkLast(profile: string): Promise<void> {
 export async function removeInstallationScope(
   profile: string,
   places: ComputerPlaces,
-  now: () => number = Date.now,
 ): Promise<void> {
   const folders = removableFolders(profile, places);
   const data = join(folders.profile, 'local');
   if (!(await unlessMissing(lstat(data), null))) return;
   if (!isRealFolder(data)) refuse();
-  markRemovalUnderWay(folders.profile, now());
+  markRemovalUnderWay(folders.profile, Date.now());
   for (const name of INSTALLATION_SCOPE_FOLDERS) {
     const target = join(data, name);
     if (dirname(target) !== data || basename(target) !== name) refuse();

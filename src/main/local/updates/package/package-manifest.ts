@@ -3,6 +3,7 @@ import { safely } from '../../../../shared/guarded.ts';
 import { sha256Hex } from '../../../../shared/sha256.ts';
 import {
   type Guard,
+  type Guarded,
   hexOf,
   isAnything,
   listOf,
@@ -20,12 +21,15 @@ export const PACKAGE_MANIFEST_FILE = 'package-manifest.json';
 const PACKAGE_MANIFEST_FORMAT = 'kelvora-local-package-manifest/2';
 export const MOST_PACKAGE_FILES = 5000;
 
-export interface PackagedFile {
-  /** Below the package's folder, with `/` between its parts. */
-  readonly path: string;
-  readonly bytes: number;
-  readonly sha256: string;
-}
+/** Below the package's folder, with `/` between its parts. */
+const isPackagePath: Guard<string> = (value): value is string =>
+  text(1024)(value) &&
+  value !== PACKAGE_MANIFEST_FILE &&
+  !/[\\:]/.test(value) &&
+  value.split('/').every(part => !['', '.', '..'].includes(part));
+
+const isPackagedFile = record({ path: isPackagePath, bytes: whole(0), sha256: hexOf(32) });
+export type PackagedFile = Guarded<typeof isPackagedFile>;
 
 /** What is wrong with a package; for the log. */
 export type PackageDamage =
@@ -82,17 +86,8 @@ function isAscending(files: readonly PackagedFile[]): boolean {
   return files.every(({ path }, at) => at === 0 || path > (files[at - 1]?.path ?? ''));
 }
 
-const isPackagePath: Guard<string> = (value): value is string =>
-  text(1024)(value) &&
-  value !== PACKAGE_MANIFEST_FILE &&
-  !/[\\:]/.test(value) &&
-  value.split('/').every(part => !['', '.', '..'].includes(part));
-
 const MANIFEST = {
   format: oneOf([PACKAGE_MANIFEST_FORMAT]),
-  files: listOf(
-    record({ path: isPackagePath, bytes: whole(0), sha256: hexOf(32) }),
-    MOST_PACKAGE_FILES,
-  ),
+  files: listOf(isPackagedFile, MOST_PACKAGE_FILES),
   totals: isAnything,
 };
