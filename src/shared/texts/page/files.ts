@@ -80,10 +80,11 @@ export const FILES_TEXTS = {
     'انقطعت الإضافة. أضف هذا مرة أخرى.',
   ),
   recordingBrokeOff: p('ההקלטה נקטעה.', 'The recording was interrupted.', 'انقطع التسجيل.'),
+  // Where a name stands first, its letters would turn the whole line.
   copySaved: p(
-    '{name} נמצא במחשב הזה.',
+    'נשמר במחשב הזה: {name}',
     '{name} is on this computer.',
-    '{name} موجود على هذا الحاسوب.',
+    'حُفظ على هذا الحاسوب: {name}',
   ),
   openCopy: p('פתיחה', 'Open', 'فتح'),
   showCopy: p('הצגה בתיקייה', 'Show in folder', 'إظهار في المجلد'),
