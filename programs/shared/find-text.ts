@@ -1,3 +1,5 @@
+import { westernDigits } from '../../src/shared/western-digits.ts';
+
 /** Letters that change at a word's end, or are written in either way, each before what it counts as. */
 const SAME = new Map(
   ['ךכ', 'םמ', 'ןנ', 'ףפ', 'ץצ', '־-', '–-', '—-', 'ٱا', 'ىي', 'ةه'].map(
@@ -11,7 +13,7 @@ const MOST_FOUND = 20;
 
 /** As texts are compared: without case, and without the marks that people leave out. */
 export function plain(text: string): string {
-  return text
+  return westernDigits(text)
     .normalize('NFKD')
     .replace(/[\p{M}\p{Cf}ـ"'״׳“”‘’]/gu, '')
     .replace(HAS_SAME, letter => SAME.get(letter) ?? letter)

@@ -1,5 +1,6 @@
 import type { SignInStep, SignInWay } from './contracts/local-window-contract.ts';
 import { oneOf, text } from './strict-read.ts';
+import { westernDigits } from './western-digits.ts';
 
 /** The order in which the ways are offered. */
 export const SIGN_IN_WAY_ORDER: readonly SignInWay[] = Object.freeze([
@@ -17,7 +18,7 @@ export const isInvitationCodeShape = text(INVITATION_CODE_MAX_LENGTH);
 
 /** As it was sent: groups are typed with spaces, and a paste brings signs that nobody sees. */
 export function plainInvitationCode(written: string): string {
-  return written.replace(/[\s\p{Cc}\p{Cf}]+/gu, '');
+  return westernDigits(written.replace(/[\s\p{Cc}\p{Cf}]+/gu, ''));
 }
 
 export function takesInvitationCode(way: unknown): boolean {

@@ -3,6 +3,7 @@ import { doorOfAccountWay } from '../../src/main/local/account/service/account-w
 import {
   isInvitationCodeShape,
   offeredSignInWays,
+  plainInvitationCode,
   takesInvitationCode,
 } from '../../src/shared/sign-in-ways.ts';
 
@@ -18,6 +19,7 @@ it('takes an invitation code of 1 to 128 characters, never by e-mail', () => {
     true,
     false,
   ]);
+  expect(plainInvitationCode(' AB-١٢ ۳4\u200f')).toBe('AB-1234');
   expect(takesInvitationCode('apple')).toBe(true);
   expect(takesInvitationCode('email')).toBe(false);
 });

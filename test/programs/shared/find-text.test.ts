@@ -14,6 +14,7 @@ it.each<[string, string, boolean]>([
   ['اكل', 'أكل وآداب', true],
   ['اداب', 'أكل وآداب', true],
   ['مدرسه', 'المدرسة الأولى', true],
+  ['٢٠٢٧', 'فاتورة 2027.pdf', true],
   ['  ', 'anything', false],
 ])('looks for "%s" in "%s"', (words, text, isFound) => {
   expect(finds(words)(text)).toBe(isFound);

@@ -128,6 +128,7 @@ describe('a PIN', () => {
     expect(await store().setPin('４９３１２0')).toEqual({ ok: true });
     expect(await store().state()).toBe('set');
     expect(await store().verify('493120')).toEqual({ ok: true });
+    expect(await store().verify('٤٩٣١٢٠')).toEqual({ ok: true });
   });
 
   it('is tested one at a time', async () => {
@@ -227,17 +228,19 @@ describe('a PIN', () => {
     await expect(store().state()).rejects.toMatchObject({ code: 'LOCAL_KEYSTORE_UNAVAILABLE' });
   });
 
-  it('costs 128 MiB off the event loop; an older record is strengthened once it matches', async () => {
+  it('costs 128 MiB off the event loop; an older record is renewed once it matches', async () => {
     const { store, sealed } = await unlockFolder();
     const salt = randomBytes(16);
     const cost = { n: 16_384, r: 8, p: 1 };
-    const hash = scryptSync(PIN, salt, 32, { N: cost.n });
+    // Its digits still counted in their own script.
+    const former = '٤٩٣ Ωx';
+    const hash = scryptSync(former, salt, 32, { N: cost.n });
     await sealed.write('unlock-pin', pinRecordBytes({ cost, salt, hash }, Date.now()));
     await sealed.write('unlock-attempts', Buffer.from(JSON.stringify(attemptsAfter(0, 0))));
 
     const ticks = vi.fn();
     const ticking = setInterval(ticks, 5);
-    expect(await store({ derive: scryptDerive }).verify(PIN)).toEqual({ ok: true });
+    expect(await store({ derive: scryptDerive }).verify(former)).toEqual({ ok: true });
     clearInterval(ticking);
     expect(ticks.mock.calls.length).toBeGreaterThan(10);
 

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { wipe } from '../../../../shared/secret-bytes.ts';
+import { westernDigits } from '../../../../shared/western-digits.ts';
 import { LocalShellError } from '../shell-error.ts';
 
 /**
@@ -67,8 +68,6 @@ const MOST_TYPED = 256;
 
 /** Without I, L, O and U, which are easily misread. */
 const ALPHABET = '0123456789ABCDEFGHJKMNPQRSTVWXYZ';
-const ARABIC_INDIC_ZERO = 0x0660;
-const EXTENDED_ARABIC_INDIC_ZERO = 0x06f0;
 const VALUES: ReadonlyMap<string, number> = new Map([
   ...[...ALPHABET].flatMap((letter, value): [string, number][] => [
     [letter, value],
@@ -76,12 +75,6 @@ const VALUES: ReadonlyMap<string, number> = new Map([
   ]),
   ...[...'Oo'].map((letter): [string, number] => [letter, 0]),
   ...[...'IiLl'].map((letter): [string, number] => [letter, 1]),
-  ...[ARABIC_INDIC_ZERO, EXTENDED_ARABIC_INDIC_ZERO].flatMap(zero =>
-    Array.from({ length: 10 }, (_, digit): [string, number] => [
-      String.fromCodePoint(zero + digit),
-      digit,
-    ]),
-  ),
 ]);
 
 /** Hyphens, dashes and the minus sign, white space, and characters that show nothing. */
@@ -90,7 +83,7 @@ const SEPARATOR = /^[-\u00AD\u2010-\u2015\u2212\uFE58\uFE63\uFF0D\u200B-\u200D\u
 function readSymbols(typed: unknown, word: Buffer): boolean {
   if (typeof typed !== 'string' || typed.length > MOST_TYPED) return false;
   let symbols = 0;
-  for (const character of typed.normalize('NFKC')) {
+  for (const character of westernDigits(typed.normalize('NFKC'))) {
     if (SEPARATOR.test(character)) continue;
     const value = VALUES.get(character);
     if (value === undefined || symbols === SYMBOLS) return false;

@@ -1,4 +1,5 @@
 import { type Outcome, refused } from '../../../../shared/coded-error.ts';
+import { westernDigits } from '../../../../shared/western-digits.ts';
 
 export type PinRuleCode =
   'LOCAL_PIN_CHARACTERS' | 'LOCAL_PIN_TOO_SHORT' | 'LOCAL_PIN_TOO_LONG' | 'LOCAL_PIN_TOO_SIMPLE';
@@ -12,7 +13,7 @@ export function checkPinRules(pin: unknown): Outcome<{ readonly normalized: stri
   if (typeof pin !== 'string') return refused('LOCAL_PIN_CHARACTERS');
   if (pin.length > MAX_TYPED_CHARACTERS) return refused('LOCAL_PIN_TOO_LONG');
   if (/\p{Cs}/u.test(pin)) return refused('LOCAL_PIN_CHARACTERS');
-  const normalized = pin.normalize('NFKC');
+  const normalized = westernDigits(pin.normalize('NFKC'));
   const characters = [...normalized];
   if (characters.length < PIN_LENGTH.least) return refused('LOCAL_PIN_TOO_SHORT');
   if (characters.length > PIN_LENGTH.most) return refused('LOCAL_PIN_TOO_LONG');
@@ -23,10 +24,14 @@ export function checkPinRules(pin: unknown): Outcome<{ readonly normalized: stri
   return { ok: true, normalized };
 }
 
-/** The form in which a PIN is hashed; null for what was never a PIN. */
-export function normalizedPin(typed: unknown): string | null {
-  const short = typeof typed === 'string' && typed.length <= MAX_TYPED_CHARACTERS;
-  return short ? typed.normalize('NFKC') : null;
+/**
+ * The form in which a PIN is hashed, and the one of a PIN that was set while its digits still counted
+ * in their own script; none for what was never a PIN.
+ */
+export function hashedForms(typed: unknown): readonly string[] {
+  if (typeof typed !== 'string' || typed.length > MAX_TYPED_CHARACTERS) return [];
+  const former = typed.normalize('NFKC');
+  return [...new Set([westernDigits(former), former])];
 }
 
 /** Control, formatting, private and unassigned characters and line separators. */

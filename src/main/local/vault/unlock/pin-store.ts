@@ -24,7 +24,7 @@ import {
   SALT_BYTES,
   scryptDerive,
 } from './pin-record.ts';
-import { checkPinRules, normalizedPin, type PinRuleCode } from './pin-rules.ts';
+import { checkPinRules, hashedForms, type PinRuleCode } from './pin-rules.ts';
 import { isFreshProof, recoveryProofBytes } from './recovery-proof.ts';
 
 /** Why a PIN could not be checked or kept at all. */
@@ -168,13 +168,15 @@ export function localPinStore({
         // Before the slow hash: killing the program during it gives no free attempt.
         const counted = attemptsAfter(attempts.failures + 1, at);
         await writeCounter(counted);
-        const normalized = normalizedPin(typed);
-        if (normalized === null || !(await matchesPin(pin, normalized, derive))) {
+        const forms = hashedForms(typed);
+        const matched = await matchingForm(pin, forms, derive);
+        if (matched === undefined) {
           return refused('LOCAL_PIN_WRONG', secondsToWait(counted, at));
         }
         await writeCounter(attemptsAfter(0, now()));
-        // An older record opens as well as ever, so a failure to strengthen it changes nothing.
-        if (!hasCurrentCost(pin)) await writePin(normalized).catch(() => {});
+        // An older record opens as well as ever, so a failure to renew it changes nothing.
+        const [form = matched] = forms;
+        if (form !== matched || !hasCurrentCost(pin)) await writePin(form).catch(() => {});
         return { ok: true };
       }),
 
@@ -234,6 +236,11 @@ export const UNLOCK_FILES = Object.freeze({
 
 const isPastTime = whole(1);
 const STANDING = { v: oneOf([1]), suspendedSeenAtMs: isPastTime };
+
+async function matchingForm(pin: PinRecord, forms: readonly string[], derive: Derive) {
+  for (const form of forms) if (await matchesPin(pin, form, derive)) return form;
+  return undefined;
+}
 
 function failureCodeOf(error: unknown): PinFailureCode {
   const keyStoreRefused = isLocalShellError(error) && error.code.startsWith('LOCAL_KEYSTORE_');
