@@ -49,8 +49,8 @@ it('loses nothing that it told, whenever it is killed', async () => {
     if (keys) await Promise.any(keys.map(vault.checkRecoveryKey));
     // Else the first run, which never came, would ask for a proof that nobody has.
     expect(vault.neverBound()).toBe(true);
-    const { recovery } = vault.status();
-    if (told.has('acknowledged') && keys?.length === 1) expect(recovery).toBe('confirmed');
+    // Else the person would have to write down one more.
+    if (told.has('acknowledged')) expect(vault.status().recovery).toBe('confirmed');
 
     const { installationId } = vault;
     const unlock = join(directory, 'unlock');

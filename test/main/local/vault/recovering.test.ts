@@ -149,8 +149,8 @@ describe('a newer recovery key', () => {
 
   it('opens the workspace also where its confirmation was only half written', async () => {
     const { on, vault } = await installed();
-    const newer = await vault.createRecoveryKey();
     await mkdir(on.path('recoveryAcknowledged'));
+    const newer = await vault.createRecoveryKey();
     await expect(vault.acknowledgeRecoveryKey(newer.recordId)).rejects.toThrow();
     await rm(on.path('recoveryAcknowledged'), { recursive: true });
 

@@ -7,7 +7,7 @@ import {
 } from '../../../../src/main/local/vault/purpose-keys.ts';
 import {
   acknowledgementToJson,
-  readAcknowledgedRecordId,
+  readAcknowledgedIds,
   readRecoveryRecordFile,
   recoveryRecordToJson,
   recoveryStateOf,
@@ -174,13 +174,13 @@ describe('a recovery record', () => {
     const reading = { state: 'ok', record: decoded, recordId: RECORD_ID } as const;
     const owner = { installationId: INSTALLATION, keyId: KEY_ID };
     const acknowledged = (change: object) =>
-      readAcknowledgedRecordId(
-        Buffer.from(JSON.stringify({ ...acknowledgementToJson(RECORD_ID, 0), ...change })),
+      readAcknowledgedIds(
+        Buffer.from(JSON.stringify({ ...acknowledgementToJson([RECORD_ID], 0), ...change })),
       );
     expect(recoveryStateOf(reading, acknowledged({}), owner)).toBe('confirmed');
     expect(recoveryStateOf(reading, acknowledged({ version: 2 }), owner)).toBe('unconfirmed');
     expect(recoveryStateOf(reading, acknowledged({ recordId: KEY_ID }), owner)).toBe('unconfirmed');
-    expect(recoveryStateOf(reading, null, { ...owner, keyId: RECORD_ID })).toBe('unusable');
-    expect(recoveryStateOf({ state: 'absent' }, RECORD_ID, owner)).toBe('none');
+    expect(recoveryStateOf(reading, [], { ...owner, keyId: RECORD_ID })).toBe('unusable');
+    expect(recoveryStateOf({ state: 'absent' }, [RECORD_ID], owner)).toBe('none');
   });
 });

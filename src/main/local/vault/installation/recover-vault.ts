@@ -11,7 +11,7 @@ import { installationKeyId, sameKeyId } from '../purpose-keys.ts';
 import {
   acknowledgementToJson,
   type RecoveryStatus,
-  readAcknowledgedRecordId,
+  readAcknowledgedIds,
   readRecoveryRecordFile,
   recordBelongsTo,
   recoveryRecordToJson,
@@ -46,7 +46,7 @@ export async function inspectInstallationVault({
   const recordBytes = await files.read('record');
   const keyBytes = await files.read('installationKey');
   const reading = readRecoveryRecordFile(await files.read('recoveryRecord'));
-  const acknowledgedId = readAcknowledgedRecordId(await files.read('recoveryAcknowledged'));
+  const acknowledged = readAcknowledgedIds(await files.read('recoveryAcknowledged'));
   const owner = ownerOf(recordBytes, keyBytes);
   const present = recordBytes !== null || keyBytes !== null || reading.state !== 'absent';
   return Object.freeze({
@@ -54,7 +54,7 @@ export async function inspectInstallationVault({
     installationId:
       owner.installationId ?? usableRecord(reading, owner)?.record.installationId ?? null,
     keyFile: keyBytes === null ? 'absent' : 'present',
-    ...recoveryStatusOf(reading, acknowledgedId, owner),
+    ...recoveryStatusOf(reading, acknowledged, owner),
   });
 }
 
@@ -110,7 +110,7 @@ export async function recoverWithKey({
     const at = now();
     const envelope = buildEnvelope(keyStore, 'installation-key', installationId, key, at);
     // First, so that the next opening adopts the key together with the recovery key just used.
-    await files.write('recoveryAcknowledged', jsonFile(acknowledgementToJson(recordId, at)));
+    await files.write('recoveryAcknowledged', jsonFile(acknowledgementToJson([recordId], at)));
     await keepNeverBound({ files, keyStore, now }, installationId);
     const previousKeyFileKeptAs =
       keyBytes && (await keepUnderDatedName(directory, VAULT_FILES.installationKey, at));

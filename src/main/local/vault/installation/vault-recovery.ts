@@ -1,8 +1,9 @@
 import { serialQueue } from '../../../../shared/queues.ts';
 import { sameSecret, wipe } from '../../../../shared/secret-bytes.ts';
 import {
+  type AcknowledgedIds,
   acknowledgementToJson,
-  readAcknowledgedRecordId,
+  readAcknowledgedIds,
   readRecoveryRecordFile,
   recoveryRecordToJson,
   recoveryStatusOf,
@@ -36,18 +37,23 @@ export async function vaultRecovery(
   const owner = { installationId, keyId };
   const queue = serialQueue();
   let reading = readRecoveryRecordFile(await files.read('recoveryRecord'));
-  let acknowledgedId = readAcknowledgedRecordId(await files.read('recoveryAcknowledged'));
+  let acknowledged = readAcknowledgedIds(await files.read('recoveryAcknowledged'));
   let pending: UntoldKey | null = null;
   /** Its key is shown, and counts only once the person has confirmed it. */
   let successor: KnownRecord | null = null;
   let closed = false;
 
-  const status = () => recoveryStatusOf(reading, acknowledgedId, owner);
+  const status = () => recoveryStatusOf(reading, acknowledged, owner);
 
   async function writeRecord(known: KnownRecord, { noReplace = false } = {}) {
     const content = jsonFile(recoveryRecordToJson(known.record));
     await files.write('recoveryRecord', content, { noReplace });
     reading = { state: 'ok', ...known };
+  }
+
+  async function acknowledge(ids: AcknowledgedIds) {
+    await files.write('recoveryAcknowledged', jsonFile(acknowledgementToJson(ids, now())));
+    acknowledged = ids;
   }
 
   async function makeKey(keep: (made: KnownRecord) => Promise<void>): Promise<UntoldKey> {
@@ -104,8 +110,13 @@ export async function vaultRecovery(
         // The person may hold the key of the one there is, and the program may end before they
         // have written this one down.
         const made = await makeKey(async record => {
-          if (usableRecord(reading, owner)) successor = record;
-          else await writeRecord(record);
+          if (!usableRecord(reading, owner)) return writeRecord(record);
+          // Beforehand, so that it takes its place and is confirmed in one write: an end between two
+          // would ask the person to write down one more.
+          const { recovery, recordId } = status();
+          const earlier = recovery === 'confirmed' && recordId ? [recordId] : [];
+          await acknowledge([record.recordId, ...earlier]).catch(() => {});
+          successor = record;
         });
         dropPending();
         return tell(made);
@@ -126,12 +137,9 @@ export async function vaultRecovery(
         if (typeof recordId !== 'string' || !sameSecret(recordId, newest.recordId)) {
           throw new LocalShellError('LOCAL_RECOVERY_KEY_SUPERSEDED');
         }
-        // First, so that an end between the two leaves the key that the person has just confirmed.
         if (successor) await writeRecord(successor);
         successor = null;
-        const acknowledgement = acknowledgementToJson(newest.recordId, now());
-        await files.write('recoveryAcknowledged', jsonFile(acknowledgement));
-        acknowledgedId = newest.recordId;
+        if (status().recovery !== 'confirmed') await acknowledge([newest.recordId]);
       }),
 
     recoveryRecordBytes() {

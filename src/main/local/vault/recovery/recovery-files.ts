@@ -84,19 +84,23 @@ export function readRecoveryRecordFile(bytes: Uint8Array | null): RecoveryRecord
   }
 }
 
-export function acknowledgementToJson(recordId: string, now: number) {
+export function acknowledgementToJson([recordId, earlierId]: AcknowledgedIds, now: number) {
   return {
     format: ACKNOWLEDGED_FORMAT,
     version: 1,
     recordId,
+    earlierId,
     acknowledgedAt: new Date(now).toISOString(),
   };
 }
 
-/** The one record whose key the person has confirmed. */
-export function readAcknowledgedRecordId(bytes: Uint8Array | null): string | null {
-  const acknowledgement = bytes && readMembers(parseJson(bytes), ACKNOWLEDGED);
-  return acknowledgement?.recordId ?? null;
+/** The record that counts as confirmed, and the earlier one, whose place it may yet have to take. */
+export type AcknowledgedIds = readonly string[];
+
+export function readAcknowledgedIds(bytes: Uint8Array | null): AcknowledgedIds {
+  const found = bytes && readMembers(parseJson(bytes), ACKNOWLEDGED, { earlierId: isRecordId });
+  const { recordId, earlierId } = found ?? {};
+  return [recordId, earlierId].filter(id => id !== undefined);
 }
 
 export interface RecoveryStatus {
@@ -109,10 +113,10 @@ export interface RecoveryStatus {
 
 export function recoveryStatusOf(
   reading: RecoveryRecordReading,
-  acknowledgedRecordId: string | null,
+  acknowledged: AcknowledgedIds,
   owner: VaultOwner,
 ): RecoveryStatus {
-  const recovery = recoveryStateOf(reading, acknowledgedRecordId, owner);
+  const recovery = recoveryStateOf(reading, acknowledged, owner);
   const usable = usableRecord(reading, owner);
   return Object.freeze({
     recovery,
@@ -124,14 +128,13 @@ export function recoveryStatusOf(
 
 export function recoveryStateOf(
   reading: RecoveryRecordReading,
-  acknowledgedRecordId: string | null,
+  acknowledged: AcknowledgedIds,
   owner: VaultOwner,
 ): RecoveryState {
   if (reading.state === 'absent') return 'none';
   const usable = usableRecord(reading, owner);
   if (usable === null) return 'unusable';
-  const confirmed =
-    acknowledgedRecordId !== null && sameSecret(acknowledgedRecordId, usable.recordId);
+  const confirmed = acknowledged.some(id => sameSecret(id, usable.recordId));
   return confirmed ? 'confirmed' : 'unconfirmed';
 }
 
@@ -163,8 +166,9 @@ const FIELDS = {
   digest: base64urlOf(FIELD_BYTES.digest),
 };
 
+const isRecordId = text(Number.POSITIVE_INFINITY, { least: 0 });
 const ACKNOWLEDGED = {
   format: oneOf([ACKNOWLEDGED_FORMAT]),
   version: oneOf([1]),
-  recordId: text(Number.POSITIVE_INFINITY, { least: 0 }),
+  recordId: isRecordId,
 };
