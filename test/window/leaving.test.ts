@@ -21,7 +21,7 @@ beforeAll(() => {
     ...{ stay: 'Leave?', leave: '&Leave', stayHere: '&Stay' },
     ...{ question: '', name: '', password: '' },
     ...{ downloads: '', files: '', fullScreen: '', back: '' },
-    ...{ 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
+    ...{ saveAs: '', 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
     ...{ 'Short side binding': '', Pages: '' },
   });
 });

@@ -86,7 +86,7 @@ test("a file dialog speaks the program's language, also after another was chosen
     desktop.application.setLanguage(language, {
       ...{ question: '', name: '', password: '', stay: '', leave: '', stayHere: '' },
       ...{ downloads: '', files: '', fullScreen: '', back: '' },
-      ...{ 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
+      ...{ saveAs: '', 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
       ...{ 'Short side binding': '', Pages: '' },
     });
     const close = new AbortController();

@@ -27,6 +27,8 @@ export interface DesktopWords {
   readonly fullScreen: string;
   /** Out of it. */
   readonly back: string;
+  /** Above a dialog that has no other title. */
+  readonly saveAs: string;
   /** In the dialog for printing, by the words that its own translations lack. */
   readonly 'Double Sided Printing': string;
   readonly Off: string;

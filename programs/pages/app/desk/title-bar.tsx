@@ -63,22 +63,21 @@ export function TitleBar({
       >
         <Icon drawn="M5 1.5a3.5 3.5 0 1 1 0 7a3.5 3.5 0 1 1 0-7M7.5 7.5l3 3" />
       </button>
-      <ScreenRecordingEnd recorder={recorder} />
+      <RecordingEnd recorder={recorder} />
       {elsewhere && <PresentationEnd elsewhere={elsewhere} />}
       {kelvora && <WindowFrame program={kelvora} />}
     </header>
   );
 }
 
-/** Nobody may forget that all they do is seen. */
-function ScreenRecordingEnd({ recorder }: { readonly recorder: Recorder }) {
+/** Nobody may forget that all they do is seen, or what they say heard. */
+function RecordingEnd({ recorder }: { readonly recorder: Recorder }) {
   useChanges(recorder.onChange);
   const state = recorder.state();
   return (
-    state.is === 'recording' &&
-    state.what === 'screen' && (
+    state.is === 'recording' && (
       <button type="button" class="title-act lamp" onClick={() => void recorder.stop()}>
-        {texts.endScreenRecording}
+        {state.what === 'screen' ? texts.endScreenRecording : texts.endVoiceRecording}
       </button>
     )
   );

@@ -128,6 +128,7 @@ function windowWords(language: ApplicationState['language']): DesktopWords {
     files: UI.filesOfWantedKinds[language],
     fullScreen: UI.pageFillsScreen[language],
     back: UI.backFromFullScreen[language],
+    saveAs: UI.saveAs[language],
     'Double Sided Printing': UI.printTwoSided[language],
     Off: UI.printOneSided[language],
     'Long side binding': UI.printBoundLong[language],

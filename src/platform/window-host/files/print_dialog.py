@@ -1,7 +1,10 @@
 """Qt's own dialog for printing, with our own one for a file."""
 
+import os
+
+from files.dialog_folder import first_folder
 from files.file_dialog import Dialog, FileDialog
-from language import complete
+from language import complete, texts
 from qt import QtPrintSupport, QtWidgets
 
 
@@ -11,12 +14,14 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
         complete(self, "QPrintSettingsOutput")
         self.path = self.findChild(QtWidgets.QLineEdit, "filename")
         if self.path is not None:
+            # Qt would put it where the program itself was started.
+            self.path.setText(os.path.join(first_folder(), os.path.basename(self.path.text())))
             browse = self.findChild(QtWidgets.QToolButton, "fileBrowser")
             browse.clicked.disconnect()
             browse.clicked.connect(self._choose_file)
 
     def _choose_file(self):
-        chooser = FileDialog(self, folder=self.path.text())
+        chooser = FileDialog(self, texts["saveAs"], self.path.text())
         chooser.setAcceptMode(Dialog.AcceptMode.AcceptSave)
         chooser.setDefaultSuffix("pdf")
         chooser.setOption(Dialog.Option.DontConfirmOverwrite)  # It asks itself.

@@ -4,6 +4,7 @@ import os
 
 from files.dialog_folder import remember
 from files.file_dialog import FileDialog
+from language import texts
 from qt import QtCore, QtWidgets
 from questions.labels import begin_at_start
 from questions.look import BUTTONS
@@ -114,7 +115,7 @@ def show_message(
 
 @operation("dialog.save")
 def save_file(dialog, window, title, path, filters):
-    chooser = file_dialog(window, title, path, filters)
+    chooser = file_dialog(window, title or texts["saveAs"], path, filters)
     chooser.setAcceptMode(Files.AcceptMode.AcceptSave)
     chooser.setFileMode(Files.FileMode.AnyFile)
     extensions = filters[0]["extensions"] if filters else ["*"]

@@ -21,6 +21,7 @@ export const RECORDINGS_TEXTS = {
   ),
   recordScreen: p('הקלטת המסך', 'Record the screen', 'تسجيل الشاشة'),
   screenRecording: p('הקלטת מסך', 'Screen recording', 'تسجيل شاشة'),
+  endVoiceRecording: p('עצירת ההקלטה', 'Stop recording', 'إيقاف التسجيل'),
   endScreenRecording: p('עצירת הקלטת המסך', 'Stop recording the screen', 'إيقاف تسجيل الشاشة'),
   screenIsRecorded: p(
     'מה שבחרת להראות ומה שנאמר מוקלטים עכשיו. שניהם נשמרים בקבצים שלך.',

@@ -25,6 +25,7 @@ export const GENERAL_TEXTS = {
     'ما زالت نافذة اختيار ملف مفتوحة. أغلقها ثم اكتب هنا.',
   ),
 
+  saveAs: p('שמירה בשם', 'Save as', 'حفظ باسم'),
   printTwoSided: p('הדפסה על שני הצדדים', 'Print on both sides', 'الطباعة على الوجهين'),
   printOneSided: p('לא', 'Off', 'لا'),
   printBoundLong: p('היפוך בצד הארוך', 'Flip on the long side', 'القلب على الحافة الطويلة'),
