@@ -21,7 +21,7 @@ const ROW_BEGINS = LANGUAGE_DIRECTION[language] === 'rtl' ? '\u200f' : '\u200e';
 
 /** Each keeps its own direction, and the row that of the page. */
 function namesInRow(names: readonly string[]): string {
-  return `${ROW_BEGINS}${names.map(nameInText).join(', ')}`;
+  return `${ROW_BEGINS}${names.map(nameInText).join(language === 'ar' ? '، ' : ', ')}`;
 }
 
 /** Of many the first few say enough. */

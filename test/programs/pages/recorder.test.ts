@@ -54,6 +54,43 @@ test.each([
   expect(recorder.state().is).toBe('recording');
 });
 
+test('of a recording that breaks off its last seconds are lost, and half a minute of a long one', async () => {
+  const unkeptSeconds: number[] = [];
+  let pieces = 0;
+  let kept = 0;
+  class Talk extends PlayedRecorder {
+    override start(every = 0) {
+      super.start();
+      const talk = async () => {
+        for (; pieces < 60; unkeptSeconds.push(((pieces - kept) * every) / 1000)) {
+          pieces += 1;
+          this.ondataavailable({ data: new Blob(['.']) });
+          await new Promise(setImmediate);
+        }
+      };
+      setImmediate(talk);
+    }
+  }
+  vi.stubGlobal('MediaRecorder', Talk);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const recorder = openRecorder({
+    open: { voice: async () => stream, screen: async () => stream },
+    openSettings() {},
+    begin: () => ({
+      async keep({ size }) {
+        kept = size;
+      },
+      onEnd() {},
+    }),
+    idleLock: undefined,
+    clock: manualClock(),
+  });
+  await recorder.start('voice');
+  await expect.poll(() => unkeptSeconds.length).toBe(60);
+  expect(Math.max(...unkeptSeconds.slice(0, 6))).toBe(0);
+  expect(Math.max(...unkeptSeconds)).toBeLessThan(30);
+});
+
 test('what ended before it could be recorded leaves nothing under way', async () => {
   class Late extends PlayedRecorder {
     override start() {

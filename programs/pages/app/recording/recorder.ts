@@ -45,8 +45,10 @@ const KINDS = { voice: 'voice-memo', screen: 'screen-recorder' } as const;
 
 /** A report lapses after a minute. */
 const REPORT_MS = 20_000;
-/** No more than this is lost when the page breaks off, */
-const MOST_UNKEPT_MS = 30_000;
+/** All of a short one is kept but its last piece: most of what people say to themselves is short. */
+const PIECE_MS = 5000;
+/** No more pieces than this are lost of a longer one when the page breaks off, */
+const MOST_UNKEPT = 6;
 /** or an eighth of what is larger than this: each time, the whole of it is written anew. */
 const LARGE = 32_000_000;
 
@@ -58,7 +60,7 @@ export function openRecorder({ open, openSettings, begin, idleLock, clock }: Rec
   function record(what: Recorded, stream: MediaStream) {
     const recorder = new MediaRecorder(stream);
     // First: it throws when the microphone was pulled out again, and then nothing has begun.
-    recorder.start(MOST_UNKEPT_MS);
+    recorder.start(PIECE_MS);
     const { keep, onEnd } = begin(what);
     const pieces: Blob[] = [];
     let size = 0;
@@ -74,7 +76,8 @@ export function openRecorder({ open, openSettings, begin, idleLock, clock }: Rec
       pieces.push(data);
       size += data.size;
       // The computer has no room for more of it: what was kept before stays.
-      if (size < LARGE || size > kept * 1.125) keepAll().catch(stop);
+      const isDue = size < LARGE && pieces.length % MOST_UNKEPT === 0;
+      if (isDue || size > kept * 1.125) keepAll().catch(stop);
     };
     const stopped = new Promise(resolve => {
       recorder.onstop = resolve;

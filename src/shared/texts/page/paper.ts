@@ -45,7 +45,7 @@ export const PAPER_TEXTS = {
   blackAndWhite: p('שחור-לבן', 'Black and white', 'أبيض وأسود'),
   resolution: p('רזולוציה', 'Resolution', 'الدقة'),
   dotsPerInch: p('{count} נקודות לאינץ׳', '{count} dots per inch', '{count} نقطة في البوصة'),
-  scanNow: p('סריקה', 'Scan', 'مسح'),
+  scanNow: p('סריקה', 'Scan', 'مسح ضوئي'),
   scanning: p('סורקים…', 'Scanning…', 'جارٍ المسح…'),
   scannerSays: p(
     'הודעת הסורק: {words}',
