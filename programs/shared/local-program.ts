@@ -15,7 +15,7 @@ export interface RunningProgram {
 
 export interface LocalProgram<Secret extends string, Setting extends string, Peer extends string>
   extends StartForm<Secret, Setting, Peer> {
-  /** An error with a code of ours (LOCAL_...) is final; after any other the main side tries again. */
+  /** After an error that is not final the main side tries again. */
   open(start: ProgramStart<Secret, Setting, Peer>, port: ParentPort): Promise<RunningProgram>;
 }
 
@@ -23,6 +23,12 @@ interface ProgramHost {
   readonly port?: ParentPort;
   readonly exit?: (code: number) => void;
 }
+
+/** Ours, or that of a file or folder which no second try would open. */
+function isFinal(code: string): boolean {
+  return isCode(code) && (code.startsWith('LOCAL_') || REFUSALS.includes(code));
+}
+const REFUSALS: readonly string[] = ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR'];
 
 /** A local program's life: one start, health answers while it runs, one stop. */
 export function runLocalProgram<Secret extends string, Setting extends string, Peer extends string>(
@@ -45,7 +51,7 @@ export function runLocalProgram<Secret extends string, Setting extends string, P
   const fail = (error: unknown) => {
     const code = codeOf(error, '');
     console.error(`${program.name}: the start failed: ${code || errorName(error)}`);
-    if (isCode(code) && code.startsWith('LOCAL_')) port.post({ type: MESSAGE.fatal, code });
+    if (isFinal(code)) port.post({ type: MESSAGE.fatal, code });
     else exit(1);
   };
   const stop = once(async () => {

@@ -38,9 +38,9 @@ function sentenceOfKind(key: string) {
   return OF_A_FILE.test(key) ? S.folderRefused : S.unknown;
 }
 
-/** Of a local program's own fatal codes only those that an update mends have words of their own. */
+/** Of a local program's own fatal codes only those have words of their own that the person can mend. */
 function sentenceKey(code: string): string {
   if (!code.startsWith(FATAL)) return code;
   const own = code.slice(FATAL.length);
-  return NEWER_VERSION_CODES.includes(own) ? own : 'fatal';
+  return NEWER_VERSION_CODES.includes(own) || OF_A_FILE.test(own) ? own : 'fatal';
 }

@@ -91,11 +91,12 @@ describe('a local program', () => {
 
   it('is given up for its own refusals and tried again after any other failure', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
-    const refusing = mainSide(() => Promise.reject(new ProgramError('LOCAL_ENGINE_LOCKED')));
-    await refusing.say(START);
-    expect(refusing.answers).toEqual([
-      { type: 'kelvora-local/fatal', code: 'LOCAL_ENGINE_LOCKED' },
-    ]);
+    // The second is how the system refuses a folder.
+    for (const code of ['LOCAL_ENGINE_LOCKED', 'EACCES']) {
+      const refusing = mainSide(() => Promise.reject(new ProgramError(code)));
+      await refusing.say(START);
+      expect(refusing.answers).toEqual([{ type: 'kelvora-local/fatal', code }]);
+    }
     const failing = mainSide(() => Promise.reject(new TypeError('a fault')));
     await failing.say(START);
     expect(failing.answers).toEqual([]);

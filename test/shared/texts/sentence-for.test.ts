@@ -8,6 +8,7 @@ it.each([
   ['LOCAL_PIN_WRONG', S.pinWrong],
   ['fatal:LOCAL_ENGINE_SCHEMA_NEWER', S.engineNewer],
   ['fatal:LOCAL_ENGINE_NO_SPACE', S.partFatal],
+  ['fatal:EACCES', S.folderRefused],
   ['fatal:anything', S.partFatal],
   ['LOCAL_ENGINE_SOMETHING_NEW', S.engineOther],
   ['ENOSPC', S.diskFull],
