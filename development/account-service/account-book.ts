@@ -1,11 +1,11 @@
 import type { NoticeKind } from '../../src/main/local/account/service/account-codes.ts';
+import type { DeviceRegistration } from '../../src/main/local/account/service/account-service.ts';
+import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
 import type {
   Account,
-  DeviceRegistration,
-  Notice,
   WaitingDeletion,
-} from '../../src/main/local/account/service/account-service.ts';
-import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
+} from '../../src/main/local/account/service/answers/account-answers.ts';
+import type { Notice } from '../../src/main/local/account/service/answers/notice-answers.ts';
 
 /** Everything the service remembers; secrets by their digests only. */
 export interface AccountEntry {

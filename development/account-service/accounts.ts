@@ -1,8 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type {
-  DeviceRegistration,
-  NoticeComputer,
-} from '../../src/main/local/account/service/account-service.ts';
+import type { DeviceRegistration } from '../../src/main/local/account/service/account-service.ts';
+import type { NoticeComputer } from '../../src/main/local/account/service/answers/notice-answers.ts';
 import {
   isBoolean,
   listOf,

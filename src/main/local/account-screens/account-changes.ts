@@ -5,7 +5,7 @@ import type {
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import type { AccountRefusal } from '../account/account-client.ts';
 import { DELETION_WORD } from '../account/service/account-codes.ts';
-import type { Deletion } from '../account/service/account-service.ts';
+import type { Deletion } from '../account/service/answers/account-answers.ts';
 import type { ScreensClient } from './account-reading.ts';
 import type { FormatDate } from './account-rows.ts';
 import { codeSentence, keepRemovalReason, removalRefusal } from './account-sentences.ts';

@@ -5,7 +5,9 @@ import type {
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { EMAIL_ONLY, offeredSignInWays } from '../../../shared/sign-in-ways.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
-import type { Account, Computer, Notice } from '../account/service/account-service.ts';
+import type { Account } from '../account/service/answers/account-answers.ts';
+import type { Computer } from '../account/service/answers/computer-answers.ts';
+import type { Notice } from '../account/service/answers/notice-answers.ts';
 import { signedInAfterDeletionAsked } from '../account/signed-in-after-deletion.ts';
 import { codeSentence, isConnectionEnd } from './account-sentences.ts';
 

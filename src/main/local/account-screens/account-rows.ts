@@ -3,7 +3,8 @@ import type {
   AccountNotice,
   ComputerName,
 } from '../../../shared/contracts/account-screens-view.ts';
-import type { Computer, Notice } from '../account/service/account-service.ts';
+import type { Computer } from '../account/service/answers/computer-answers.ts';
+import type { Notice } from '../account/service/answers/notice-answers.ts';
 import type { AccountReading } from './account-reading.ts';
 
 export type FormatDate = (iso: string) => string;

@@ -7,17 +7,14 @@ import type { AccountSettings } from './account-settings.ts';
 import type { AccountCode, RateLimitKind } from './service/account-codes.ts';
 import type { TransportTo } from './service/account-http.ts';
 import type { AccountLog } from './service/account-log.ts';
+import type { Account, AccountExport, Deletion, Kept } from './service/answers/account-answers.ts';
 import type {
-  Account,
-  AccountExport,
   Computer,
   ComputerPlatform,
-  Deletion,
-  IssuedStatement,
-  Kept,
-  Notice,
   WayBackComputer,
-} from './service/account-service.ts';
+} from './service/answers/computer-answers.ts';
+import type { Notice } from './service/answers/notice-answers.ts';
+import type { IssuedStatement } from './service/answers/signed-statement.ts';
 import type { PersonText } from './service/person-text.ts';
 
 export interface AccountSignIn {

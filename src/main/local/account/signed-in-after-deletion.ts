@@ -1,5 +1,5 @@
 import type { ChainStart } from './account-client.ts';
-import type { WaitingDeletion } from './service/account-service.ts';
+import type { WaitingDeletion } from './service/answers/account-answers.ts';
 
 /**
  * Whether this computer signed in after the waiting deletion was asked for: only then may it remove

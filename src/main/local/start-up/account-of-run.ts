@@ -1,5 +1,5 @@
 import type { AccountSettingsInput } from '../account/account-settings.ts';
-import type { ComputerPlatform } from '../account/service/account-service.ts';
+import type { ComputerPlatform } from '../account/service/answers/computer-answers.ts';
 import { isComputerPlatform } from '../account/service/answers/computer-answers.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Notice } from '../../../../src/main/local/account/service/account-service.ts';
+import type { Notice } from '../../../../src/main/local/account/service/answers/notice-answers.ts';
 import { noticeViews } from '../../../../src/main/local/account-screens/account-rows.ts';
 import { OTHER } from './account-rig.ts';
 

@@ -1,9 +1,7 @@
 import type { AccountChangeReason } from '../../../../src/main/local/account/account-client.ts';
-import type {
-  Account,
-  Computer,
-  Notice,
-} from '../../../../src/main/local/account/service/account-service.ts';
+import type { Account } from '../../../../src/main/local/account/service/answers/account-answers.ts';
+import type { Computer } from '../../../../src/main/local/account/service/answers/computer-answers.ts';
+import type { Notice } from '../../../../src/main/local/account/service/answers/notice-answers.ts';
 import type { ScreensClient } from '../../../../src/main/local/account-screens/account-reading.ts';
 import {
   type AccountScreensPorts,

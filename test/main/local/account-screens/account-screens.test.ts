@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { failed } from '../../../../src/main/local/account/account-failures.ts';
 import type { AccountCode } from '../../../../src/main/local/account/service/account-codes.ts';
-import type { Computer } from '../../../../src/main/local/account/service/account-service.ts';
+import type { Computer } from '../../../../src/main/local/account/service/answers/computer-answers.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import {
   computerOf,

@@ -4,9 +4,9 @@ import type { ServiceRefusalCode } from '../../../../src/main/local/account/serv
 import type { AccountEvent } from '../../../../src/main/local/account/service/account-log.ts';
 import type {
   ServiceOutcome,
-  SessionCredentials,
   UnansweredCall,
 } from '../../../../src/main/local/account/service/account-service.ts';
+import type { SessionCredentials } from '../../../../src/main/local/account/service/answers/session-answers.ts';
 import {
   createSessionKeeper,
   type Session,

@@ -8,7 +8,8 @@ import type {
 } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
 import { type AccountCode, DELETION_WORD } from '../service/account-codes.ts';
-import type { Deletion, ServiceOutcome } from '../service/account-service.ts';
+import type { ServiceOutcome } from '../service/account-service.ts';
+import type { Deletion } from '../service/answers/account-answers.ts';
 import type { Attempts } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
 import { readOptions } from './options.ts';

@@ -13,11 +13,8 @@ import type { DirectorySignInOptions } from '../browser/browser-sign-in.ts';
 import type { MicrosoftSignInOptions } from '../browser/microsoft-sign-in.ts';
 import type { BrowserSignInResult, MicrosoftSignInResult } from '../browser/sign-in-results.ts';
 import type { AccountLog } from '../service/account-log.ts';
-import type {
-  AccountServiceClient,
-  DeviceRegistration,
-  UnansweredCall,
-} from '../service/account-service.ts';
+import type { DeviceRegistration, UnansweredCall } from '../service/account-service.ts';
+import type { AccountServiceClient } from '../service/account-service-client.ts';
 import type { Scheduler } from '../session/scheduler.ts';
 import { createSessionKeeper, type SessionKeeper } from '../session/session-keeper.ts';
 import type { DeviceKey } from '../stored/device-key.ts';

@@ -3,8 +3,10 @@ import type { AccountRefusal, AccountSignIn, SignInResult } from '../account-cli
 import { failed } from '../account-failures.ts';
 import type { Authentication } from '../browser/sign-in-results.ts';
 import type { AccountCode } from '../service/account-codes.ts';
-import type { Account, ServiceOutcome, StartedSession } from '../service/account-service.ts';
+import type { ServiceOutcome } from '../service/account-service.ts';
 import { doorOfAccountWay, signInCanBeFresh } from '../service/account-ways.ts';
+import type { Account } from '../service/answers/account-answers.ts';
+import type { StartedSession } from '../service/answers/session-answers.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import { type AccountRecord, MAX_RECORD_REPEAT_SECONDS } from '../stored/sign-in-record.ts';
 import type { Attempt } from './attempts.ts';

@@ -5,10 +5,9 @@ import type {
   DeviceRegistration,
   DirectorySignIn,
   ServiceOutcome,
-  SignInNonce,
-  StartedSession,
-  WayBackComputer,
 } from '../service/account-service.ts';
+import type { WayBackComputer } from '../service/answers/computer-answers.ts';
+import type { SignInNonce, StartedSession } from '../service/answers/session-answers.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import type { ClientCore } from './client-core.ts';
 

@@ -1,6 +1,6 @@
 import type { AccountAnswer, LocalVimraAccountClient, SignedInPerson } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
-import type { Account } from '../service/account-service.ts';
+import type { Account } from '../service/answers/account-answers.ts';
 import { maskEmailAddress } from '../service/mask-email-address.ts';
 import { PersonText } from '../service/person-text.ts';
 import { isShownAccountName } from '../service/plain-words.ts';

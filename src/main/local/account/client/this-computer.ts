@@ -1,7 +1,8 @@
 import { safeDeviceName } from '../../../../shared/computer-names.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import type { VimraAccountClientOptions } from '../account-client.ts';
-import type { ComputerPlatform, DeviceRegistration } from '../service/account-service.ts';
+import type { DeviceRegistration } from '../service/account-service.ts';
+import type { ComputerPlatform } from '../service/answers/computer-answers.ts';
 
 const SERVICE_PLATFORMS: Partial<Record<NodeJS.Platform, ComputerPlatform>> = {
   win32: 'windows',

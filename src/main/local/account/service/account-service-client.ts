@@ -1,12 +1,13 @@
 import { isAcceptableDeviceName } from '../../../../shared/computer-names.ts';
+import type { DocumentKind } from '../../../../shared/contracts/documents-view.ts';
 import { isInvitationCodeShape } from '../../../../shared/sign-in-ways.ts';
-import { type Guard, isUuid, SIGNED_TOKEN, text } from '../../../../shared/strict-read.ts';
+import { type Fields, isUuid, SIGNED_TOKEN, text } from '../../../../shared/strict-read.ts';
 import { systemClock } from '../../../../shared/timers.ts';
 import { DELETION_WORD } from './account-codes.ts';
 import type {
-  AccountServiceClient,
   DeviceRegistration,
   DirectorySignIn,
+  ProofKey,
   ServiceOutcome,
 } from './account-service.ts';
 import {
@@ -29,9 +30,14 @@ import {
   parseCredentials,
   parseSignInNonce,
   parseStartedSession,
+  type StartedSession,
 } from './answers/session-answers.ts';
-import { parseIssuedStatement } from './answers/signed-statement.ts';
-import { type ServiceExchangeOptions, serviceExchange } from './service-exchange.ts';
+import { parseIssuedStatement, type StatementRequest } from './answers/signed-statement.ts';
+import {
+  type ServiceCall,
+  type ServiceExchangeOptions,
+  serviceExchange,
+} from './service-exchange.ts';
 import { SERVICE_ROUTES, type ServiceRoute } from './service-routes.ts';
 import { isApplicationName, isRenewalHandle, isRequestId, isThumbprint } from './text-forms.ts';
 
@@ -40,91 +46,122 @@ interface AccountServiceClientOptions extends Omit<ServiceExchangeOptions, 'now'
   readonly now?: (() => number) | undefined;
 }
 
+/**
+ * The account service as this program asks it: one call for each of its routes, each proved with
+ * this computer's device key. What a refusal means for the sign-in is the caller's to decide.
+ */
+export type AccountServiceClient = ReturnType<typeof createAccountServiceClient>;
+
 export function createAccountServiceClient({
   now = systemClock.now,
   ...options
-}: AccountServiceClientOptions): AccountServiceClient {
+}: AccountServiceClientOptions) {
   const { origin } = options;
   const { call, edgeHoldSeconds, serviceTimeMs } = serviceExchange({ ...options, now });
 
-  return Object.freeze<AccountServiceClient>({
+  /** Starts a session by what a sign-in at the directory gave, or by the one token of Microsoft's. */
+  async function start(
+    route: ServiceRoute,
+    key: ProofKey,
+    signIn: DirectorySignIn | string,
+    device: DeviceRegistration,
+    { removeDeviceId, invitationCode }: { removeDeviceId?: string; invitationCode?: string },
+    signal: AbortSignal | undefined,
+  ): Promise<ServiceOutcome<StartedSession>> {
+    const ofMicrosoft = typeof signIn === 'string';
+    const isUsable = ofMicrosoft
+      ? isToken(signIn)
+      : isToken(signIn.idToken) && isThumbprint(signIn.nonceSalt);
+    if (!isRegistration(device) || !isUsable) return INVALID_REQUEST;
+    const { name, platform, appVersion } = device;
+    const proof = ofMicrosoft ? {} : { idToken: signIn.idToken, nonceSalt: signIn.nonceSalt };
+    return call(key, {
+      route,
+      bearer: ofMicrosoft ? signIn : signIn.accessToken,
+      // JSON leaves out what is undefined.
+      body: { removeDeviceId, device: { name, platform, appVersion }, ...proof, invitationCode },
+      read: parseStartedSession,
+      signal,
+    });
+  }
+
+  async function startWithCode(
+    route: ServiceRoute,
+    key: ProofKey,
+    signIn: DirectorySignIn | string,
+    device: DeviceRegistration,
+    invitationCode: string | undefined,
+    signal: AbortSignal | undefined,
+  ) {
+    if (invitationCode === undefined) return start(route, key, signIn, device, {}, signal);
+    if (!isInvitationCodeShape(invitationCode)) return INVALID_REQUEST;
+    // Who brings a code tries to sign up, which the service counts apart.
+    const signUp = { ...route, longerLimit: 'sign-up-tries-this-hour' } as const;
+    return start(signUp, key, signIn, device, { invitationCode }, signal);
+  }
+
+  function startInPlaceOfAnother<SignIn extends DirectorySignIn | string>(route: ServiceRoute) {
+    return async (
+      key: ProofKey,
+      signIn: SignIn,
+      device: DeviceRegistration,
+      removeDeviceId: string,
+      signal?: AbortSignal,
+    ) =>
+      isUuid(removeDeviceId)
+        ? start(route, key, signIn, device, { removeDeviceId }, signal)
+        : INVALID_REQUEST;
+  }
+
+  function listOfWayBack(route: ServiceRoute) {
+    return async (key: ProofKey, bearer: string, signal?: AbortSignal) =>
+      isToken(bearer)
+        ? call(key, { route, bearer, read: parseWayBackDevices, signal })
+        : INVALID_REQUEST;
+  }
+
+  /** Takes nothing but the session. */
+  function plain<Value>(route: ServiceRoute, read: ServiceCall<Value>['read'], body?: Fields) {
+    return (key: ProofKey, session: string) => call(key, { route, session, read, body });
+  }
+
+  return Object.freeze({
+    /** Also the issuer that a signed statement must name. */
     origin,
     edgeHoldSeconds,
     serviceTimeMs,
 
-    async startSession(key, signIn, device, signal, invitationCode) {
-      if (!isRegistration(device) || !isDirectorySignIn(signIn) || !isCodeOrNone(invitationCode)) {
-        return INVALID_REQUEST;
-      }
-      const { accessToken, idToken, nonceSalt } = signIn;
-      return call(key, {
-        route: withCode(SERVICE_ROUTES.startSession, invitationCode),
-        bearer: accessToken,
-        body: { device: registrationOf(device), idToken, nonceSalt, ...codeMember(invitationCode) },
-        read: parseStartedSession,
-        signal,
-      });
-    },
-    issueSignInNonce: (key, signal) =>
+    startSession: (
+      key: ProofKey,
+      signIn: DirectorySignIn,
+      device: DeviceRegistration,
+      signal?: AbortSignal,
+      invitationCode?: string,
+    ) => startWithCode(SERVICE_ROUTES.startSession, key, signIn, device, invitationCode, signal),
+    issueSignInNonce: (key: ProofKey, signal?: AbortSignal) =>
       call(key, { route: SERVICE_ROUTES.issueSignInNonce, read: parseSignInNonce, signal }),
-    async startMicrosoftSession(key, idToken, device, invitationCode, signal) {
-      if (!isRegistration(device) || !isToken(idToken) || !isCodeOrNone(invitationCode)) {
-        return INVALID_REQUEST;
-      }
-      return call(key, {
-        route: withCode(SERVICE_ROUTES.startMicrosoftSession, invitationCode),
-        bearer: idToken,
-        body: { device: registrationOf(device), ...codeMember(invitationCode) },
-        read: parseStartedSession,
+    startMicrosoftSession: (
+      key: ProofKey,
+      idToken: string,
+      device: DeviceRegistration,
+      invitationCode?: string,
+      signal?: AbortSignal,
+    ) =>
+      startWithCode(
+        SERVICE_ROUTES.startMicrosoftSession,
+        key,
+        idToken,
+        device,
+        invitationCode,
         signal,
-      });
-    },
+      ),
 
-    async listRecoveryDevices(key, accessToken, signal) {
-      if (!isToken(accessToken)) return INVALID_REQUEST;
-      return call(key, {
-        route: SERVICE_ROUTES.listRecoveryDevices,
-        bearer: accessToken,
-        read: parseWayBackDevices,
-        signal,
-      });
-    },
-    async recoverySession(key, signIn, device, removeDeviceId, signal) {
-      if (!isRegistration(device) || !isUuid(removeDeviceId) || !isDirectorySignIn(signIn)) {
-        return INVALID_REQUEST;
-      }
-      const { accessToken, idToken, nonceSalt } = signIn;
-      return call(key, {
-        route: SERVICE_ROUTES.recoverySession,
-        bearer: accessToken,
-        body: { removeDeviceId, device: registrationOf(device), idToken, nonceSalt },
-        read: parseStartedSession,
-        signal,
-      });
-    },
-    async listMicrosoftRecoveryDevices(key, idToken, signal) {
-      if (!isToken(idToken)) return INVALID_REQUEST;
-      return call(key, {
-        route: SERVICE_ROUTES.listMicrosoftRecoveryDevices,
-        bearer: idToken,
-        read: parseWayBackDevices,
-        signal,
-      });
-    },
-    async recoverMicrosoftSession(key, idToken, device, removeDeviceId, signal) {
-      if (!isRegistration(device) || !isUuid(removeDeviceId) || !isToken(idToken)) {
-        return INVALID_REQUEST;
-      }
-      return call(key, {
-        route: SERVICE_ROUTES.recoverMicrosoftSession,
-        bearer: idToken,
-        body: { removeDeviceId, device: registrationOf(device) },
-        read: parseStartedSession,
-        signal,
-      });
-    },
+    listRecoveryDevices: listOfWayBack(SERVICE_ROUTES.listRecoveryDevices),
+    recoverySession: startInPlaceOfAnother<DirectorySignIn>(SERVICE_ROUTES.recoverySession),
+    listMicrosoftRecoveryDevices: listOfWayBack(SERVICE_ROUTES.listMicrosoftRecoveryDevices),
+    recoverMicrosoftSession: startInPlaceOfAnother<string>(SERVICE_ROUTES.recoverMicrosoftSession),
 
-    async renewSession(key, renewalHandle) {
+    async renewSession(key: ProofKey, renewalHandle: string) {
       if (!isRenewalHandle(renewalHandle)) return INVALID_REQUEST;
       return call(key, {
         route: SERVICE_ROUTES.renewSession,
@@ -132,46 +169,27 @@ export function createAccountServiceClient({
         read: parseCredentials,
       });
     },
-    endSession: (key, session) =>
-      call(key, {
-        route: SERVICE_ROUTES.endSession,
-        session,
-        read: exactlyTrue('signedOut'),
-      }),
+    endSession: plain(SERVICE_ROUTES.endSession, exactlyTrue('signedOut')),
 
-    listDevices: (key, session) =>
-      call(key, {
-        route: SERVICE_ROUTES.listDevices,
-        session,
-        read: parseComputers,
-      }),
-    async renameDevice(key, session, deviceId, name) {
+    listDevices: plain(SERVICE_ROUTES.listDevices, parseComputers),
+    async renameDevice(key: ProofKey, session: string, deviceId: string, name: string) {
       if (!isUuid(deviceId) || !isAcceptableDeviceName(name)) return INVALID_REQUEST;
-      return call(key, {
-        route: ofComputer(SERVICE_ROUTES.renameDevice, deviceId),
-        session,
-        body: { name },
-        read: exactlyTrue('renamed'),
-      });
+      const route = ofComputer(SERVICE_ROUTES.renameDevice, deviceId);
+      return call(key, { route, session, body: { name }, read: exactlyTrue('renamed') });
     },
-    async removeDevice(key, session, deviceId) {
+    async removeDevice(key: ProofKey, session: string, deviceId: string) {
       if (!isUuid(deviceId)) return INVALID_REQUEST;
-      return call(key, {
-        route: ofComputer(SERVICE_ROUTES.removeDevice, deviceId),
-        session,
-        read: readDeviceRemovedAnswer,
-      });
+      const route = ofComputer(SERVICE_ROUTES.removeDevice, deviceId);
+      return call(key, { route, session, read: readDeviceRemovedAnswer });
     },
-    async confirmDevice(key, session, deviceId) {
+    /** The person said yes to this computer's provisional account. */
+    async confirmDevice(key: ProofKey, session: string, deviceId: string) {
       if (!isUuid(deviceId)) return INVALID_REQUEST;
-      return call(key, {
-        route: ofComputer(SERVICE_ROUTES.confirmDevice, `${deviceId}/confirmed`),
-        session,
-        read: exactlyTrue('confirmed'),
-      });
+      const route = ofComputer(SERVICE_ROUTES.confirmDevice, `${deviceId}/confirmed`);
+      return call(key, { route, session, read: exactlyTrue('confirmed') });
     },
 
-    async issueStatement(key, session, expect) {
+    async issueStatement(key: ProofKey, session: string, expect: StatementRequest) {
       const { audience, windowJkt, requestId } = expect;
       const isRequest = requestId === null || isRequestId(requestId);
       if (!isApplicationName(audience) || !isThumbprint(windowJkt) || !isRequest) {
@@ -185,19 +203,9 @@ export function createAccountServiceClient({
       });
     },
 
-    readAccount: (key, session) =>
-      call(key, {
-        route: SERVICE_ROUTES.readAccount,
-        session,
-        read: parseAccount,
-      }),
-    listNotices: (key, session) =>
-      call(key, {
-        route: SERVICE_ROUTES.listNotices,
-        session,
-        read: parseNotices,
-      }),
-    async acceptDocument(key, session, document, version) {
+    readAccount: plain(SERVICE_ROUTES.readAccount, parseAccount),
+    listNotices: plain(SERVICE_ROUTES.listNotices, parseNotices),
+    async acceptDocument(key: ProofKey, session: string, document: DocumentKind, version: string) {
       if (!isDocumentKind(document) || !isPublishedVersion(version)) return INVALID_REQUEST;
       return call(key, {
         route: SERVICE_ROUTES.acceptDocument,
@@ -206,20 +214,21 @@ export function createAccountServiceClient({
         read: exactlyTrue('recorded'),
       });
     },
-    deleteAccount: (key, session) =>
-      call(key, {
-        route: SERVICE_ROUTES.deleteAccount,
-        session,
-        body: DELETION,
-        read: parseDeletionAnswer,
-      }),
-    deleteAccountByDevice: key =>
+    deleteAccount: plain(SERVICE_ROUTES.deleteAccount, parseDeletionAnswer, DELETION),
+    /** Without a session: the one road for a suspended account, whose sessions have all ended. */
+    deleteAccountByDevice: (key: ProofKey) =>
       call(key, {
         route: SERVICE_ROUTES.deleteAccountByDevice,
         body: DELETION,
         read: parseDeletionAnswer,
       }),
-    async keepAccount(key, session, thisDeviceId, removeDeviceId) {
+    /** Calls the waiting deletion off and, in the same step, removes another computer. */
+    async keepAccount(
+      key: ProofKey,
+      session: string,
+      thisDeviceId: string,
+      removeDeviceId: string | null,
+    ) {
       const removes = removeDeviceId !== null;
       if (removes && (!isUuid(removeDeviceId) || removeDeviceId === thisDeviceId)) {
         return INVALID_REQUEST;
@@ -234,12 +243,7 @@ export function createAccountServiceClient({
         },
       });
     },
-    exportAccount: (key, session) =>
-      call(key, {
-        route: SERVICE_ROUTES.exportAccount,
-        session,
-        read: parseExport,
-      }),
+    exportAccount: plain(SERVICE_ROUTES.exportAccount, parseExport),
   });
 }
 
@@ -251,30 +255,9 @@ const DELETION = Object.freeze({ confirm: DELETION_WORD });
 
 const isToken = text(8192, { pattern: SIGNED_TOKEN });
 const isPublishedVersion = text(32, { pattern: /^[a-z0-9-]+$/ });
-const isCodeOrNone: Guard<string | undefined> = (code): code is string | undefined =>
-  code === undefined || isInvitationCodeShape(code);
-
-function isDirectorySignIn({ idToken, nonceSalt }: DirectorySignIn): boolean {
-  return isToken(idToken) && isThumbprint(nonceSalt);
-}
 
 function isRegistration({ name, platform, appVersion }: DeviceRegistration): boolean {
   return isAcceptableDeviceName(name) && isComputerPlatform(platform) && isAppVersion(appVersion);
-}
-
-function registrationOf({ name, platform, appVersion }: DeviceRegistration): DeviceRegistration {
-  return { name, platform, appVersion };
-}
-
-function codeMember(invitationCode: string | undefined) {
-  return invitationCode === undefined ? {} : { invitationCode };
-}
-
-/** Who brings a code tries to sign up, which the service counts apart. */
-function withCode(route: ServiceRoute, invitationCode: string | undefined): ServiceRoute {
-  return invitationCode === undefined
-    ? route
-    : { ...route, longerLimit: 'sign-up-tries-this-hour' };
 }
 
 function ofComputer(route: ServiceRoute, rest: string): ServiceRoute {

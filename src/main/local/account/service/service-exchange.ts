@@ -22,7 +22,7 @@ export interface ServiceExchangeOptions {
   readonly now: () => number;
 }
 
-interface ServiceCall<Value> {
+export interface ServiceCall<Value> {
   readonly route: ServiceRoute;
   /** Takes the success answer's body, or answers null. */
   readonly read: (body: Fields, status: number) => Value | null;

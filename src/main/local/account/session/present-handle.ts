@@ -1,6 +1,6 @@
 import type { AccountRefusal } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
-import type { SessionCredentials } from '../service/account-service.ts';
+import type { SessionCredentials } from '../service/answers/session-answers.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import { type AccountRecord, MAX_RECORD_REPEAT_SECONDS } from '../stored/sign-in-record.ts';
 import { type HandleFate, judgeRenewal } from './judge-renewal.ts';

@@ -1,13 +1,17 @@
 import type {
-  Account,
-  AccountServiceClient,
-  Computer,
-  Deletion,
   ServiceOutcome,
-  SessionCredentials,
-  StartedSession,
   UnansweredCall,
 } from '../../../../../src/main/local/account/service/account-service.ts';
+import type { AccountServiceClient } from '../../../../../src/main/local/account/service/account-service-client.ts';
+import type {
+  Account,
+  Deletion,
+} from '../../../../../src/main/local/account/service/answers/account-answers.ts';
+import type { Computer } from '../../../../../src/main/local/account/service/answers/computer-answers.ts';
+import type {
+  SessionCredentials,
+  StartedSession,
+} from '../../../../../src/main/local/account/service/answers/session-answers.ts';
 import type { ManualClock } from '../../../../support/manual-clock.ts';
 import { handle } from '../account-record.ts';
 

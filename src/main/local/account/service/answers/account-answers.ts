@@ -2,23 +2,18 @@ import { DOCUMENT_KINDS } from '../../../../../shared/contracts/documents-view.t
 import { deepFreeze } from '../../../../../shared/deep-freeze.ts';
 import {
   type Guard,
+  type Guarded,
   isAnything,
   isBoolean,
   isUuid,
   listOf,
   nullable,
   oneOf,
+  type Read,
   readRecord,
   record,
   text,
 } from '../../../../../shared/strict-read.ts';
-import type {
-  Account,
-  AccountExport,
-  Deletion,
-  Kept,
-  WaitingDeletion,
-} from '../account-service.ts';
 import { isAccountWayText } from '../account-ways.ts';
 import { isServiceInstant } from '../text-forms.ts';
 import { parseDevices } from './computer-answers.ts';
@@ -27,6 +22,7 @@ import { parseNoticeEntries } from './notice-answers.ts';
 export const isDocumentKind = oneOf(DOCUMENT_KINDS);
 
 const isTimes = record({ requestedAt: isServiceInstant, dueAt: isServiceInstant });
+export type WaitingDeletion = Guarded<typeof isTimes>;
 const isWaitingDeletion: Guard<WaitingDeletion> = (value): value is WaitingDeletion =>
   isTimes(value) && Date.parse(value.dueAt) >= Date.parse(value.requestedAt);
 
@@ -50,12 +46,17 @@ const ACCOUNT = {
 };
 
 /** An account that does not say whether it asks for fresh sign-ins can still be shown. */
+export type Account = Read<typeof ACCOUNT, { freshSignInRequired: typeof isBoolean }>;
+
 export function parseAccount(body: unknown): Account | null {
   const read = readRecord(body, ACCOUNT, { freshSignInRequired: isAnything });
   if (read === null) return null;
   const { freshSignInRequired, ...account } = read;
   return deepFreeze(isBoolean(freshSignInRequired) ? { ...account, freshSignInRequired } : account);
 }
+
+export type Deletion =
+  { readonly state: 'deleted' } | ({ readonly state: 'waiting' } & WaitingDeletion);
 
 /** 200 says that the account has ended, any other success that its deletion waits. */
 export function parseDeletionAnswer(body: unknown, status: number): Deletion | null {
@@ -64,7 +65,9 @@ export function parseDeletionAnswer(body: unknown, status: number): Deletion | n
   return waiting && Object.freeze({ state: 'waiting', ...waiting.deletion });
 }
 
-export function parseKept(body: unknown): Kept | null {
+export type Kept = NonNullable<ReturnType<typeof parseKept>>;
+
+export function parseKept(body: unknown) {
   return readRecord(body, { kept: oneOf([true]), removed: isBoolean });
 }
 
@@ -77,8 +80,10 @@ export function readDeviceRemovedAnswer(body: unknown): true | null {
   return readRecord(body, { removed: oneOf([true]) }, { accountRemoved: oneOf([true]) }) && true;
 }
 
+export type AccountExport = NonNullable<ReturnType<typeof parseExport>>;
+
 /** The person's copy is the whole answer, written for people to read. */
-export function parseExport(body: unknown): AccountExport | null {
+export function parseExport(body: unknown) {
   const read = readRecord(body, {
     format: oneOf(['vimra-account-export/v1']),
     exportedAt: isServiceInstant,

@@ -1,6 +1,7 @@
 import { isAcceptableDeviceName } from '../../../../../shared/computer-names.ts';
 import { deepFreeze } from '../../../../../shared/deep-freeze.ts';
 import {
+  type Guarded,
   isAnything,
   isBoolean,
   isUuid,
@@ -11,10 +12,10 @@ import {
   text,
   whole,
 } from '../../../../../shared/strict-read.ts';
-import type { Computer, Computers, WayBackComputer } from '../account-service.ts';
 import { isServiceInstant } from '../text-forms.ts';
 
 export const isComputerPlatform = oneOf(['windows', 'macos']);
+export type ComputerPlatform = Guarded<typeof isComputerPlatform>;
 export const isAppVersion = text(32, { pattern: /^[A-Za-z0-9.+-]+$/ });
 
 const MOST_COMPUTERS = 100;
@@ -26,12 +27,17 @@ const REGISTERED = {
   createdAt: isServiceInstant,
   lastSeenAt: isServiceInstant,
 };
-const areComputers = listOf(record({ ...REGISTERED, current: isBoolean }), MOST_COMPUTERS);
-const areWayBackComputers = listOf(record({ ...REGISTERED, removable: isBoolean }), MOST_COMPUTERS);
+/** The one that asks is `current`. */
+const isComputer = record({ ...REGISTERED, current: isBoolean });
+export type Computer = Guarded<typeof isComputer>;
+const isWayBackComputer = record({ ...REGISTERED, removable: isBoolean });
+export type WayBackComputer = Guarded<typeof isWayBackComputer>;
+const areComputers = listOf(isComputer, MOST_COMPUTERS);
+const areWayBackComputers = listOf(isWayBackComputer, MOST_COMPUTERS);
 const isComputerLimit = whole(1, 50);
 
 /** Without a limit in shape the computers can still be shown. */
-export function parseComputers(body: unknown): Computers | null {
+export function parseComputers(body: unknown) {
   const read = readRecord(body, { devices: isAnything }, { maxDevices: isAnything });
   const devices = parseDevices(read?.devices);
   const maxDevices = isComputerLimit(read?.maxDevices) ? read.maxDevices : null;

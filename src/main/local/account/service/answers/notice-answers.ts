@@ -3,6 +3,7 @@ import { deepFreeze } from '../../../../../shared/deep-freeze.ts';
 import {
   type Fields,
   type Guard,
+  type Guarded,
   isAnything,
   isRecord,
   isUuid,
@@ -15,9 +16,11 @@ import {
   text,
 } from '../../../../../shared/strict-read.ts';
 import { NOTICE_SHAPES, type NoticeKind } from '../account-codes.ts';
-import type { Notice } from '../account-service.ts';
 import { isServiceInstant } from '../text-forms.ts';
 import { isComputerPlatform } from './computer-answers.ts';
+
+/** What happened to the account elsewhere; of no kind where this version does not know it. */
+export type Notice = NonNullable<ReturnType<typeof readKnown | typeof readUnknown>>;
 
 export function parseNotices(body: unknown): readonly Notice[] | null {
   return parseNoticeEntries(readRecord(body, { notices: isAnything })?.notices);
@@ -51,13 +54,14 @@ const isNoticeComputer = record({
   name: nullable(isAcceptableDeviceName),
   platform: nullable(isComputerPlatform),
 });
+export type NoticeComputer = Guarded<typeof isNoticeComputer>;
 const isRemovedComputer = record({
   deviceId: isUuid,
   platform: nullable(isComputerPlatform),
   registeredAt: nullable(isServiceInstant),
 });
 
-function readKnown(entry: Fields, kind: NoticeKind): Notice | null {
+function readKnown(entry: Fields, kind: NoticeKind) {
   const shape = NOTICE_SHAPES[kind];
   return readRecord(entry, {
     ...NOTICE,
@@ -68,9 +72,9 @@ function readKnown(entry: Fields, kind: NoticeKind): Notice | null {
   });
 }
 
-function readUnknown(entry: Fields): Notice | null {
+function readUnknown(entry: Fields) {
   const read = readMembers(entry, NOTICE);
-  return read && { ...read, kind: null };
+  return read && ({ ...read, kind: null } as const);
 }
 
 function filled<T>(names: boolean, computer: Guard<T>): Guard<T | null> {

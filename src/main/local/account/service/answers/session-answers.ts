@@ -2,10 +2,10 @@ import {
   isBoolean,
   isUuid,
   nullable,
+  type Read,
   readRecord,
   whole,
 } from '../../../../../shared/strict-read.ts';
-import type { SessionCredentials, SignInNonce, StartedSession } from '../account-service.ts';
 import { isAccountWayText } from '../account-ways.ts';
 import {
   isAccountSessionToken,
@@ -16,11 +16,28 @@ import {
 
 const CREDENTIALS = {
   sessionToken: isAccountSessionToken,
+  /** In seconds. */
   sessionExpiresIn: whole(1, 86_400),
   renewalHandle: isRenewalHandle,
   renewalExpiresAt: isServiceInstant,
 };
+/** So long the same handle may be presented once more; 0 is not at all. */
 const REPEAT = { renewalRepeatSeconds: whole(0, 3600) };
+export type SessionCredentials = Required<Read<typeof CREDENTIALS, typeof REPEAT>>;
+
+const STARTED = {
+  ...CREDENTIALS,
+  accountId: isUuid,
+  deviceId: isUuid,
+  deletionDueAt: nullable(isServiceInstant),
+};
+const PERHAPS_SAID = {
+  ...REPEAT,
+  signupCompletedVia: nullable(isAccountWayText),
+  /** A new account that counts only once the person has said yes to it. */
+  provisional: isBoolean,
+};
+export type StartedSession = Required<Read<typeof STARTED, typeof PERHAPS_SAID>>;
 
 export function parseCredentials(body: unknown): SessionCredentials | null {
   const read = readRecord(body, CREDENTIALS, REPEAT);
@@ -28,21 +45,14 @@ export function parseCredentials(body: unknown): SessionCredentials | null {
 }
 
 export function parseStartedSession(body: unknown): StartedSession | null {
-  const read = readRecord(
-    body,
-    {
-      ...CREDENTIALS,
-      accountId: isUuid,
-      deviceId: isUuid,
-      deletionDueAt: nullable(isServiceInstant),
-    },
-    { ...REPEAT, signupCompletedVia: nullable(isAccountWayText), provisional: isBoolean },
-  );
+  const read = readRecord(body, STARTED, PERHAPS_SAID);
   const absent = { renewalRepeatSeconds: 0, signupCompletedVia: null, provisional: false };
   return read && Object.freeze({ ...absent, ...read });
 }
 
-export function parseSignInNonce(body: unknown): SignInNonce | null {
+export type SignInNonce = NonNullable<ReturnType<typeof parseSignInNonce>>;
+
+export function parseSignInNonce(body: unknown) {
   const read = readRecord(body, {
     nonce: (value): value is string =>
       typeof value === 'string' && SIGN_IN_NONCE_PATTERN.test(value),

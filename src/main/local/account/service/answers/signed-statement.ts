@@ -11,7 +11,6 @@ import {
   text,
   whole,
 } from '../../../../../shared/strict-read.ts';
-import type { IssuedStatement, StatementPerson, StatementRequest } from '../account-service.ts';
 import { decodeCompactJws } from '../encoding.ts';
 import { PersonText } from '../person-text.ts';
 import { isStatementEmail, isStatementName } from '../plain-words.ts';
@@ -20,6 +19,30 @@ const MAX_STATEMENT_LENGTH = 4096;
 const STATEMENT_MAX_LIFE_SECONDS = 60;
 /** The directory's clock, which timed the sign-in, may run ahead of the service's. */
 const STATEMENT_AUTH_TIME_SKEW_SECONDS = 120;
+
+/** For whom a statement is asked, and what it must then say. */
+export interface StatementRequest {
+  readonly accountId: string;
+  readonly deviceId: string;
+  readonly audience: string;
+  readonly windowJkt: string;
+  readonly requestId: string | null;
+}
+
+export interface IssuedStatement {
+  readonly statement: string;
+  /** In seconds. */
+  readonly expiresIn: number;
+  readonly authTime?: number;
+  readonly person?: StatementPerson;
+}
+
+export interface StatementPerson {
+  readonly email?: PersonText;
+  /** The address only passes mail on. */
+  readonly emailRelay?: true;
+  readonly name?: PersonText;
+}
 
 export function parseIssuedStatement(
   body: unknown,
