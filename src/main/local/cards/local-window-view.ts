@@ -189,7 +189,10 @@ function accessCard(state: ApplicationState): LocalWindowView | null {
       return confirmAccountCard(state, access.pendingAccount);
     case 'pin-setup': {
       const allowed = access.pinSetupAllowed;
-      return card(state, 'pin-setup', [allowed ? 'setPin' : 'unlockWithRecoveryKey'], {
+      const actions: readonly WindowAction[] = allowed
+        ? ['setPin']
+        : ['unlockWithRecoveryKey', ...folderRoad(state)];
+      return card(state, 'pin-setup', actions, {
         pinSetupAllowed: allowed,
         firstPin: state.pinChosenBefore !== true,
       });

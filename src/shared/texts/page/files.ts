@@ -20,7 +20,7 @@ export const FILES_TEXTS = {
   showInFiles: p('הצגה בקבצים', 'Show in Files', 'إظهار في الملفات'),
   dismiss: p('הסרה', 'Remove', 'إزالة'),
   fileKept: p('{name} נמצא בקבצים שלך.', '{name} is in your files.', '{name} موجود في ملفاتك.'),
-  filesKept: p('נוספו {count} קבצים.', '{count} files were added.', 'أُضيفت {count} ملفات.'),
+  filesKept: p('נוספו {count} קבצים.', '{count} files were added.', 'الملفات المضافة: {count}'),
   andOthers: p('{names} ועוד {count}', '{names} and {count} more', '{names} و{count} غيرها'),
   othersWait: p('עוד {count} ממתינים', '{count} more are waiting', 'ينتظر {count} غيرها'),
   cancelAll: p('ביטול הכול', 'Cancel all', 'إلغاء الكل'),

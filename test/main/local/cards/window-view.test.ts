@@ -182,7 +182,12 @@ describe('the card of a state', () => {
       { pinSetupAllowed: true, firstPin: false },
       ['setPin'],
     ],
-    ['a PIN without proof', access({ state: 'pin-setup' }), {}, ['unlockWithRecoveryKey']],
+    [
+      'a PIN without proof',
+      { ...access({ state: 'pin-setup' }), folderRoad: true },
+      {},
+      ['unlockWithRecoveryKey', 'showProfileFolder'],
+    ],
     ['a locked workspace', access({ state: 'locked' }), {}, ['unlock', 'unlockWithRecoveryKey']],
     [
       'programs that restart',

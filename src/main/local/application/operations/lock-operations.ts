@@ -23,7 +23,10 @@ export function lockOperations(
     showProfileFolder(): void {
       const show = options.hooks?.showProfileFolder;
       const { phase, operation, removal, access } = store.current();
-      const locked = access?.state === 'locked' || access?.state === 'pin-unreadable';
+      const locked =
+        access?.state === 'locked' ||
+        access?.state === 'pin-unreadable' ||
+        (access?.state === 'pin-setup' && !access.pinSetupAllowed);
       const asksForKey = phase === 'recover-key' || (phase === 'workspace' && locked);
       const isClosed = asksForKey || isKeyLostForGood(store.current());
       if (!show || operation || removal?.step === 'removing' || !isClosed) return;
