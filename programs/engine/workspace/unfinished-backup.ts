@@ -1,7 +1,8 @@
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { lstat, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { readOptional, writeFileAtomic } from '../../../src/shared/atomic-file.ts';
 import { unfinishedBackup } from '../../../src/shared/contracts/engine-work.ts';
+import { succeeds } from '../../../src/shared/guarded.ts';
 
 /** Names the file that a backup is being written to, wherever the person chose to save it. */
 const notePath = (root: string) => join(root, 'backup-under-way');
@@ -32,8 +33,10 @@ export async function hasUnfinishedBackup(root: string): Promise<boolean> {
 
 export async function clearUnfinishedBackup(root: string): Promise<void> {
   const unfinished = (await readOptional(notePath(root)))?.toString();
-  // The drive may be gone, which is no reason to hold up a start.
-  if (unfinished?.endsWith(unfinishedBackup('')))
+  if (unfinished?.endsWith(unfinishedBackup(''))) {
+    // On a drive that is away it would stay for good, and may fill it: it goes once that is back.
+    if (!(await succeeds(lstat(dirname(unfinished))))) return;
     await rm(unfinished, { force: true }).catch(() => {});
+  }
   await rm(notePath(root), { force: true });
 }

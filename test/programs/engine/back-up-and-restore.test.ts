@@ -1,5 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import { readdir, readFile, rm, truncate, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, rmdir, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { writeArchive } from '../../../programs/engine/archive/archive-writer.ts';
@@ -118,6 +118,14 @@ describe('a backup', () => {
     await rm(long);
 
     // Its drive may come back only after that start.
+    const stick = join(roots.root, '..', 'stick');
+    await writeFile(join(roots.root, 'backup-under-way'), join(stick, unfinished));
+    await engine.completeLocalWorkspaceSwitch(options);
+    await mkdir(stick);
+    await writeFile(join(stick, unfinished), 'left');
+    await engine.completeLocalWorkspaceSwitch(options);
+    // Empty now.
+    await rmdir(stick);
     await writeFile(join(roots.root, '..', unfinished), 'left');
     await engine.backupLocalWorkspace({ ...options, archivePath: `${options.archivePath}-2` });
     expect((await names()).sort()).toEqual([...cleared, 'workspace.kelvora-backup-2']);
