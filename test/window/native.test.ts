@@ -97,6 +97,15 @@ test("a file dialog speaks the program's language, also after another was chosen
   }
 });
 
+test('an open menu stays until the person has chosen, however much the host does meanwhile', async () => {
+  const chosen = new Promise<void>(click => desktop.menus.popup([{ label: 'נעילה', click }]));
+  const rows = Array.from({ length: 2000 }, (_, row) => ({ label: `${row}` }));
+  desktop.menus.setApplicationMenu(rows);
+  desktop.menus.setApplicationMenu(null);
+  const timer = setInterval(() => xdotool('key', 'Down', 'Return'), 100);
+  await chosen.finally(() => clearInterval(timer));
+});
+
 test("the application menu's shortcuts work while a page has the focus", async () => {
   const window = desktop.windows.create({ width: 400, height: 300 });
   await window.page.load('data:text/html,<input autofocus>');

@@ -22,6 +22,8 @@ PAGE_ROLES = {
 }
 
 about = {"version": "", "box": None}
+# Python would clear away a menu that nothing else holds, and end the host if that is just drawn.
+popped_up = set()
 
 
 class Menu(QtWidgets.QMenu):
@@ -147,8 +149,10 @@ def set_application_menu(items):
 def pop_up(window, items):
     later = Later()
     menu = fill(Menu(), items)
+    popped_up.add(menu)
 
     def closed():
+        popped_up.remove(menu)
         later.answer()
         menu.deleteLater()
 
