@@ -1,23 +1,12 @@
 import type { Socket } from 'node:net';
 
-export interface ClientConnections {
-  admit(socket: Socket): void;
-  /**
-   * Shows the HTTP server, which reads the socket already, the first head that arrives, and the rest
-   * only once that has passed the gate. It takes apart in one turn all that comes together, and a
-   * stranger may send thousands of requests ahead.
-   */
-  holdBack(socket: Socket): void;
-  /** A request of this client passed the gate: it is never let go to make room for another. */
-  prove(socket: Socket): void;
-  cutAll(): void;
-}
+export type ClientConnections = ReturnType<typeof clientConnections>;
 
 /**
  * The open connections to a server of ours. Of those that have not yet shown its secret only so many
  * are kept, the newest, so that a flood of strangers displaces nobody but strangers.
  */
-export function clientConnections(maxUnproven: number, onLetGo: () => void): ClientConnections {
+export function clientConnections(maxUnproven: number, onLetGo: () => void) {
   const sockets = new Set<Socket>();
   const unproven = new Map<string, Socket>();
 
@@ -38,6 +27,11 @@ export function clientConnections(maxUnproven: number, onLetGo: () => void): Cli
         onLetGo();
       }
     },
+    /**
+     * Shows the HTTP server, which reads the socket already, the first head that arrives, and the rest
+     * only once that has passed the gate. It takes apart in one turn all that comes together, and a
+     * stranger may send thousands of requests ahead.
+     */
     holdBack(socket: Socket) {
       const client = clientOf(socket);
       const [show] = socket.listeners('data') as ((bytes: Buffer) => void)[];
@@ -60,6 +54,7 @@ export function clientConnections(maxUnproven: number, onLetGo: () => void): Cli
       };
       socket.off('data', show).on('data', showHead);
     },
+    /** A request of this client passed the gate: it is never let go to make room for another. */
     prove(socket: Socket) {
       unproven.delete(clientOf(socket));
     },

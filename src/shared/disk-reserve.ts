@@ -5,20 +5,13 @@ import { isDiskFull } from './atomic-file.ts';
 import { succeeds } from './guarded.ts';
 import { serialQueue } from './queues.ts';
 
+const STEP_BYTES = 64 * 1024;
+
 /**
  * Room that is held for what must go on where the disk is full: without it nobody could get in
  * there, or delete anything.
  */
-interface DiskReserve {
-  /** Does the work, and lets go of as much as it takes; `leaves` is held for what matters more. */
-  use<T>(work: () => T | Promise<T>, leaves?: number): Promise<T>;
-  /** Takes back what was used, as far as there is room. */
-  fill(): Promise<void>;
-}
-
-const STEP_BYTES = 64 * 1024;
-
-export function diskReserve(path: string, bytes: number): DiskReserve {
+export function diskReserve(path: string, bytes: number) {
   const size = () => statSync(path, { throwIfNoEntry: false })?.size ?? 0;
   // Two at once would each take back what both had used.
   const turns = serialQueue();
@@ -51,8 +44,11 @@ export function diskReserve(path: string, bytes: number): DiskReserve {
     }
   }
 
-  return Object.freeze<DiskReserve>({
-    use: (work, leaves = 0) => turns.run(() => useFor(work, leaves)),
+  return Object.freeze({
+    /** Does the work, and lets go of as much as it takes; `leaves` is held for what matters more. */
+    use: <T>(work: () => T | Promise<T>, leaves: number = 0) =>
+      turns.run(() => useFor(work, leaves)),
+    /** Takes back what was used, as far as there is room. */
     fill: () => turns.run(() => fillUpTo(bytes)),
   });
 }

@@ -1,24 +1,14 @@
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
+import { createServer, type IncomingMessage, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { clientConnections } from './client-connections.ts';
 import { LOOPBACK_ADDRESS } from './contracts/local-constants.ts';
 
-/** Plain HTTP at a port that everybody on this computer can find, for those who prove themselves. */
-interface LoopbackHttp {
-  readonly server: Server;
-  /** Its port, a free one. */
-  open(): Promise<number>;
-  /** The client has shown what a stranger doesn't know: it makes room for nobody any more. */
-  prove(request: IncomingMessage): void;
-  /** Takes no more requests and cuts what is still open. */
-  close(): Promise<void>;
-}
-
 /** More than our own side ever opens at once; beyond it, strangers make room for each other. */
 const MOST_UNPROVEN = 512;
 
-export function loopbackHttp(answer: RequestListener): LoopbackHttp {
+/** Plain HTTP at a port that everybody on this computer can find, for those who prove themselves. */
+export function loopbackHttp(answer: RequestListener) {
   const clients = clientConnections(MOST_UNPROVEN, () => {});
   const server = createServer(answer);
   // A long upload is never cut.
@@ -32,12 +22,15 @@ export function loopbackHttp(answer: RequestListener): LoopbackHttp {
 
   return Object.freeze({
     server,
+    /** Its port, a free one. */
     async open() {
       server.listen({ host: LOOPBACK_ADDRESS, port: 0 });
       await once(server, 'listening');
       return (server.address() as AddressInfo).port;
     },
+    /** The client has shown what a stranger doesn't know: it makes room for nobody any more. */
     prove: ({ socket }: IncomingMessage) => clients.prove(socket),
+    /** Takes no more requests and cuts what is still open. */
     close: () =>
       new Promise<void>(resolve => {
         server.close(() => resolve());

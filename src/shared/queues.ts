@@ -1,11 +1,9 @@
-export interface SerialQueue {
-  /** Runs the work after all that was given before; a failure reaches its caller alone. */
-  run<T>(work: () => T | Promise<T>): Promise<T>;
-}
+export type SerialQueue = ReturnType<typeof serialQueue>;
 
-export function serialQueue(): SerialQueue {
+export function serialQueue() {
   let last: Promise<unknown> = Promise.resolve();
   return Object.freeze({
+    /** Runs the work after all that was given before; a failure reaches its caller alone. */
     run<T>(work: () => T | Promise<T>): Promise<T> {
       const result = last.then(work);
       last = result.catch(() => {});
@@ -14,14 +12,12 @@ export function serialQueue(): SerialQueue {
   });
 }
 
-export interface KeyedQueue<Key> {
-  /** One at a time for each key; different keys do not wait for each other. */
-  run<T>(key: Key, work: () => T | Promise<T>): Promise<T>;
-}
+export type KeyedQueue<Key> = ReturnType<typeof keyedQueue<Key>>;
 
-export function keyedQueue<Key>(): KeyedQueue<Key> {
+export function keyedQueue<Key>() {
   const queues = new Map<Key, { readonly queue: SerialQueue; waiting: number }>();
   return Object.freeze({
+    /** One at a time for each key; different keys do not wait for each other. */
     async run<T>(key: Key, work: () => T | Promise<T>): Promise<T> {
       const entry = queues.get(key) ?? { queue: serialQueue(), waiting: 0 };
       queues.set(key, entry);

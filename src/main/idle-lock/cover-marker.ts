@@ -7,17 +7,12 @@ import { serialQueue } from '../../shared/queues.ts';
 
 const COVER_MARKER_FILE = 'recording-covered';
 
+export type CoverMarker = ReturnType<typeof openCoverMarker>;
+
 /**
  * An empty file that stands while a recording runs behind a cover, and while its loss is still to be
  * told: a run that ends then leaves it.
  */
-export interface CoverMarker {
-  /** Whether the last run left it. */
-  found(): boolean;
-  set(): Promise<void>;
-  clear(): Promise<void>;
-}
-
 export function openCoverMarker({
   localFolder,
   exists = existsSync,
@@ -29,12 +24,13 @@ export function openCoverMarker({
   readonly exists?: ((file: string) => boolean) | undefined;
   readonly write?: ((file: string) => Promise<void>) | undefined;
   readonly remove?: ((file: string) => Promise<void>) | undefined;
-}): CoverMarker {
+}) {
   const file = join(localFolder, COVER_MARKER_FILE);
   const found = safely(() => exists(file), false);
   // Nobody waits for them, and a cover may end before its marker is written.
   const changes = serialQueue();
   return Object.freeze({
+    /** Whether the last run left it. */
     found: () => found,
     set: () => changes.run(() => write(file)),
     clear: () => changes.run(() => remove(file)),

@@ -8,20 +8,13 @@ const CAPTURE_PERMISSIONS: readonly string[] = ['media', 'display-capture'];
 const LOCAL_CAPTURE_REFUSED = 'LOCAL_CAPTURE_WHILE_COVERED_OR_LOCKED';
 
 /** Keeps cameras, microphones and the screen from pages while nobody may see or hear the workspace. */
-interface CoverMedia {
-  /** Holds for the whole run, whatever handler the session gets later. */
-  gateSession(session: Session): void;
-  /** The page was given the microphone and still shows the same document. */
-  inCall(page: Page): boolean;
-}
-
 export function createCoverMedia({
   gate,
   log,
 }: {
   readonly gate: Pick<PageGate, 'pageProgramLaunchRefused'>;
   readonly log: Log;
-}): CoverMedia {
+}) {
   const gated = new WeakSet<Session>();
   const calls = new WeakSet<Page>();
   const watched = new WeakSet<Page>();
@@ -52,11 +45,13 @@ export function createCoverMedia({
   }
 
   return Object.freeze({
+    /** Holds for the whole run, whatever handler the session gets later. */
     gateSession(session: Session) {
       if (gated.has(session)) return;
       gated.add(session);
       session.wrapPermissionHandler(keepingGate);
     },
+    /** The page was given the microphone and still shows the same document. */
     inCall: (page: Page) => calls.has(page) && safely(() => !page.isDestroyed(), false),
   });
 }

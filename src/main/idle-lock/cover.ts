@@ -6,22 +6,7 @@ import type { CoverCard, CoverCardState, WindowPlacement } from '../desktop-shel
 import { showAndFocus } from '../utils/show-and-focus.ts';
 import type { IdleLockHost } from './idle-lock-ports.ts';
 
-/** What a cover does to the screen and takes back at its end; when it ends is not its own to say. */
-export interface Cover {
-  readonly number: number;
-  readonly boundAt: number;
-  readonly boundTime: string;
-  /** Takes everything of the workspace out of sight and hearing. */
-  begin(): void;
-  /** Draws the card again; the recording is being saved now. */
-  showSaving(): void;
-  /** Everything comes back as it was. */
-  uncover(): void;
-  /** The lock takes the windows away, so nothing comes back. */
-  drop(): void;
-  windowMade(window: Window, show: boolean): void;
-  pageMade(page: Page): void;
-}
+export type Cover = ReturnType<typeof createCover>;
 
 interface CoverPorts {
   readonly host: IdleLockHost;
@@ -39,14 +24,8 @@ const NOWHERE: WindowPlacement = Object.freeze({
   zoomFactor: null,
 });
 
-export function createCover({
-  host,
-  card,
-  number,
-  boundAt,
-  boundTime,
-  onCardLost,
-}: CoverPorts): Cover {
+/** What a cover does to the screen and takes back at its end; when it ends is not its own to say. */
+export function createCover({ host, card, number, boundAt, boundTime, onCardLost }: CoverPorts) {
   const step = coverStep(host.log);
   const hidden = new Map<Window, { readonly minimized: boolean }>();
   const touched = new Set<Window>();
@@ -118,11 +97,12 @@ export function createCover({
     };
   }
 
-  return Object.freeze<Cover>({
+  return Object.freeze({
     number,
     boundAt,
     boundTime,
 
+    /** Takes everything of the workspace out of sight and hearing. */
     begin() {
       step('item 0', host.itemZero);
       const placement = step('placement', host.placement) ?? NOWHERE;
@@ -142,9 +122,11 @@ export function createCover({
       step('notice', tellPerson);
       watchCard();
     },
+    /** Draws the card again; the recording is being saved now. */
     showSaving() {
       step('update the card', () => card.update(cardState(true)));
     },
+    /** Everything comes back as it was. */
     uncover() {
       unwatchCard();
       const main = safely(host.mainWindow, null);
@@ -161,16 +143,17 @@ export function createCover({
       step('hide the card', () => card.hide());
       step('withdraw the notice', () => notice?.close());
     },
+    /** The lock takes the windows away, so nothing comes back. */
     drop() {
       unwatchCard();
       step('drop the view hold', releaseViews);
     },
-    windowMade(window, show) {
+    windowMade(window: Window, show: boolean) {
       if (!touch(window)) return;
       mute(window.page, { keepsCall: false });
       if (show) hidden.set(window, { minimized: false });
     },
-    pageMade: page => mute(page, { keepsCall: true }),
+    pageMade: (page: Page) => mute(page, { keepsCall: true }),
   });
 }
 

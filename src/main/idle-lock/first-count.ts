@@ -1,12 +1,7 @@
-/** A number that somebody waits for; only the first one given counts. */
-export interface FirstCount {
-  readonly came: Promise<number>;
-  /** Null until it came. */
-  value(): number | null;
-  give(count: number): void;
-}
+export type FirstCount = ReturnType<typeof firstCount>;
 
-export function firstCount(): FirstCount {
+/** A number that somebody waits for; only the first one given counts. */
+export function firstCount() {
   let value: number | null = null;
   let settle: (count: number) => void = () => {};
   const came = new Promise<number>(resolve => {
@@ -14,6 +9,7 @@ export function firstCount(): FirstCount {
   });
   return Object.freeze({
     came,
+    /** Null until it came. */
     value: () => value,
     give(count: number) {
       value ??= count;

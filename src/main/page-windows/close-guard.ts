@@ -7,15 +7,7 @@ import { tellPage } from '../utils/tell-page.ts';
 
 const CLOSE_GUARD_REPLY_TIMEOUT_MS = 45_000;
 
-/** Asks a window's page before the window closes, once the page has armed it. */
-export interface CloseGuard {
-  isArmed(): boolean;
-  arm(armed: boolean): void;
-  /** The page has heard the question: the window stays, and the next close asks anew. */
-  stay(): void;
-  /** Closes the window without asking its page. */
-  force(): void;
-}
+export type CloseGuard = ReturnType<typeof closeGuard>;
 
 interface CloseGuardPorts {
   readonly window: Window;
@@ -24,7 +16,8 @@ interface CloseGuardPorts {
   readonly clock: Clock;
 }
 
-export function closeGuard({ window, isReleased, clock }: CloseGuardPorts): CloseGuard {
+/** Asks a window's page before the window closes, once the page has armed it. */
+export function closeGuard({ window, isReleased, clock }: CloseGuardPorts) {
   let isArmed = false;
   let isForced = false;
   /** While the page has a question that it has not answered. */
@@ -64,12 +57,14 @@ export function closeGuard({ window, isReleased, clock }: CloseGuardPorts): Clos
     endQuestion();
   });
 
-  return Object.freeze<CloseGuard>({
+  return Object.freeze({
     isArmed: () => isArmed,
-    arm(armed) {
+    arm(armed: boolean) {
       isArmed = armed;
     },
+    /** The page has heard the question: the window stays, and the next close asks anew. */
     stay: endQuestion,
+    /** Closes the window without asking its page. */
     force,
   });
 }

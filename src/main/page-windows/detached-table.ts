@@ -13,21 +13,18 @@ export interface DetachedEntry {
   readonly guard: CloseGuard;
 }
 
-export interface DetachedTable {
-  /** By the id that the page chose, the oldest first. */
-  readonly entries: Map<string, DetachedEntry>;
-  ofPage(page: Page): DetachedEntry | null;
-  /** The page of such a window, which may call much of what the workspace's own page may. */
-  readonly isTrustedDetachedSender: (event: ChannelEvent) => boolean;
-}
+export type DetachedTable = ReturnType<typeof detachedTable>;
 
-export function detachedTable(): DetachedTable {
+export function detachedTable() {
   const entries = new Map<string, DetachedEntry>();
   const live = () => [...entries.values()].filter(({ window }) => !window.isDestroyed());
   const ofPage = (page: Page) => live().find(({ window }) => window.page === page) ?? null;
-  return Object.freeze<DetachedTable>({
+  return Object.freeze({
+    /** By the id that the page chose, the oldest first. */
     entries,
     ofPage,
-    isTrustedDetachedSender: event => isOwnPage(ofPage(event.sender)?.window, event),
+    /** The page of such a window, which may call much of what the workspace's own page may. */
+    isTrustedDetachedSender: (event: ChannelEvent) =>
+      isOwnPage(ofPage(event.sender)?.window, event),
   });
 }

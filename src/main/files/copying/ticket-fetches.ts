@@ -93,14 +93,10 @@ export function ticketFetches({ fetchTicket, clock, log }: TicketFetchPorts, sto
   };
 }
 
-/** Gives up a server that says nothing for long; a slow disk on our side does not count. */
-interface SilenceWatch {
-  readonly signal: AbortSignal;
-  begin(): void;
-  end(): void;
-}
+type SilenceWatch = ReturnType<typeof silenceWatch>;
 
-function silenceWatch(clock: Clock): SilenceWatch {
+/** Gives up a server that says nothing for long; a slow disk on our side does not count. */
+function silenceWatch(clock: Clock) {
   const silent = new AbortController();
   let end = () => {};
   return Object.freeze({

@@ -7,21 +7,10 @@ const CLEARED_MS = 5000;
 const POLICY =
   "default-src 'none'; style-src 'unsafe-inline'; img-src data:; base-uri 'none'; form-action 'none'";
 
-export interface RenderSession {
-  readonly session: Session;
-  /** Ends once nothing of the last document is left, or does not seem to go. */
-  ready(): Promise<void>;
-  /**
-   * Lets a page load one document once, and nothing else ever. The slices, of whole characters, are
-   * given up one by one. Answers whether the document was asked for.
-   */
-  arm(address: string, slices: Uint8Array[]): () => boolean;
-  /** Once the window that showed the document is gone. */
-  disarm(): void;
-}
+export type RenderSession = ReturnType<typeof renderSession>;
 
 /** Where documents are laid out that anybody may have written: nothing gets in or out. */
-export function renderSession(session: Session, clock: Clock): RenderSession {
+export function renderSession(session: Session, clock: Clock) {
   let awaited: string | null = null;
   let cleared: Promise<unknown> = Promise.resolve();
   session.setRequestFilter(({ url, type }) => {
@@ -35,9 +24,14 @@ export function renderSession(session: Session, clock: Clock): RenderSession {
 
   return Object.freeze({
     session,
+    /** Ends once nothing of the last document is left, or does not seem to go. */
     async ready() {
       await within(cleared, CLEARED_MS, { clock });
     },
+    /**
+     * Lets a page load one document once, and nothing else ever. The slices, of whole characters, are
+     * given up one by one. Answers whether the document was asked for.
+     */
     arm(address: string, slices: Uint8Array[]) {
       let wasServed = false;
       awaited = address;
@@ -48,6 +42,7 @@ export function renderSession(session: Session, clock: Clock): RenderSession {
       });
       return () => wasServed;
     },
+    /** Once the window that showed the document is gone. */
     disarm() {
       awaited = null;
       session.setSchemeHandler(HTML_TO_PDF_SCHEME, null);

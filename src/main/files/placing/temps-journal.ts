@@ -8,18 +8,14 @@ export const SAVE_TO_COMPUTER_JOURNAL_FILE = 'save-to-computer-pending.json';
 const SAVE_TO_COMPUTER_JOURNAL_LIMIT = 256;
 
 /** Names every temporary file that may still lie somewhere; no operation ever throws. */
-export interface TempsJournal {
-  add(path: string): void;
-  remove(path: string): void;
-  list(): readonly string[];
-}
+export type TempsJournal = ReturnType<typeof createFileSaveToComputerJournal>;
 
 /**
  * A file that is written whole at each change and at once: a path stands in it before its file is
  * made. One object for each file, since each trusts its own list. Without an absolute path the list
  * lives in memory only, as it does while the disk refuses.
  */
-export function createFileSaveToComputerJournal(file: string, warn: Log): TempsJournal {
+export function createFileSaveToComputerJournal(file: string, warn: Log) {
   const isKept = isAbsolute(file);
   let read: readonly string[] | null = null;
 

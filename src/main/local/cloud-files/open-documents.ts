@@ -9,22 +9,6 @@ import {
   parseLocalFilesNotice,
 } from './files-notices.ts';
 
-/** What the backend program asks and hears about documents that are open in other programs. */
-interface OpenDocuments {
-  open(
-    ask: FilesAsk<'open-working-copy'>,
-    deadlineAtMs: number,
-  ): Promise<FilesReply<'open-working-copy'>>;
-  probe(ask: FilesAsk<'probe-working-copy'>): Promise<FilesReply<'probe-working-copy'>>;
-  /** Also while the workspace is locked or covered. */
-  close(ask: FilesAsk<'close-working-copy'>): Promise<FilesReply<'close-working-copy'>>;
-  /** For a backend program that has only just started. */
-  tellCover(): void;
-  workspaceChanged(): void;
-  /** Answers the end of it. */
-  follow(): readonly (() => void)[];
-}
-
 interface OpenDocumentsPorts {
   /** Null where this computer opens none. */
   readonly workingCopies: WorkingCopies | null;
@@ -33,12 +17,8 @@ interface OpenDocumentsPorts {
   readonly log: ConnectionLog;
 }
 
-export function openDocuments({
-  workingCopies,
-  isUnlocked,
-  tell,
-  log,
-}: OpenDocumentsPorts): OpenDocuments {
+/** What the backend program asks and hears about documents that are open in other programs. */
+export function openDocuments({ workingCopies, isUnlocked, tell, log }: OpenDocumentsPorts) {
   const refusedFor = (code: string) => log({ event: 'working-copy-refused', code });
   const isCovered = () => workingCopies !== null && safely(() => workingCopies.coverHeld(), true);
 
@@ -68,19 +48,21 @@ export function openDocuments({
     }
   }
 
-  return Object.freeze<OpenDocuments>({
-    open: ({ copyId, relativePath }, deadlineAtMs) =>
+  return Object.freeze({
+    open: ({ copyId, relativePath }: FilesAsk<'open-working-copy'>, deadlineAtMs: number) =>
       whileOpen<'open-working-copy'>(async copies => {
         const answer = await copies.open(copyId, relativePath, deadlineAtMs);
         return answer.ok ? { ...answer, opened: true } : answer;
       }),
-    probe: ({ copyId, relativePath }) =>
+    probe: ({ copyId, relativePath }: FilesAsk<'probe-working-copy'>) =>
       whileOpen<'probe-working-copy'>(copies => copies.probe(copyId, relativePath)),
-    close: ({ copyId }) =>
+    /** Also while the workspace is locked or covered. */
+    close: ({ copyId }: FilesAsk<'close-working-copy'>) =>
       guarded(async () => {
         await workingCopies?.close(copyId);
         return DONE;
       }),
+    /** For a backend program that has only just started. */
     tellCover() {
       if (isCovered()) send({ kind: 'workspace-cover', state: 'covered' });
     },
@@ -91,6 +73,7 @@ export function openDocuments({
         log({ event: 'unexpected-failure', code: 'channel' });
       }
     },
+    /** Answers the end of it. */
     follow: () =>
       workingCopies ? [workingCopies.onNotice(send), workingCopies.onCoverNotice(send)] : [],
   });

@@ -1,14 +1,7 @@
 import type { PartContext } from '../parts/part.ts';
 
 /** The workspace's lock, as what is connected to the workspace obeys it. */
-interface FollowedLock {
-  /** False before it is followed and after it was left, and from the first instant of a lock. */
-  isUnlocked(): boolean;
-  follow(context: PartContext): void;
-  leave(): void;
-}
-
-export function followedLock(changed: () => void): FollowedLock {
+export function followedLock(changed: () => void) {
   let context: PartContext | null = null;
   let subscriptions: readonly (() => void)[] = [];
   /** A lock began that the snapshot does not show yet. */
@@ -21,6 +14,7 @@ export function followedLock(changed: () => void): FollowedLock {
   }
 
   return Object.freeze({
+    /** False before it is followed and after it was left, and from the first instant of a lock. */
     isUnlocked: () => !isClosing && context?.accessSnapshot()?.state === 'unlocked',
     follow(given: PartContext) {
       leave();

@@ -1,4 +1,4 @@
-import { type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
+import { type Refusal, refused } from '../../../shared/coded-error.ts';
 import {
   CONNECTION_PROVIDERS,
   type ConnectionProvider,
@@ -18,25 +18,9 @@ import { revokeAtGoogle } from './tokens/revoke-at-google.ts';
 import type { TokenKeeper } from './tokens/token-keeper.ts';
 import { retrySeconds } from './tokens/waits.ts';
 
-/** The connections of one kind that this computer holds, such as its mailboxes. */
-export interface HeldConnections<Connection extends StoredAccount> {
-  /** Also while the workspace is locked: it tells no more than which there are. */
-  list<Facts>(
-    factsOf: (record: Connection) => Facts,
-  ): Promise<Outcome<{ readonly accounts: readonly Facts[] }, ConnectionCode>>;
-  /** Refuses where the connect is cancelled or the workspace locked before all is written. */
-  keep(
-    brought: BroughtConnection<Connection>,
-    signal: AbortSignal,
-    /** What is written in place of the one that is held. */
-    decide: (held: Connection | null) => Connection | KeepRefusal,
-  ): Promise<Outcome<{ readonly record: Connection }, ConnectionCode>>;
-  /** A connection whose grant is to be revoked stays where that does not succeed in time. */
-  disconnect(
-    ask: CommonAsks['disconnect'],
-    deadlineAtMs: number,
-  ): Promise<Outcome<object, ConnectionCode>>;
-}
+export type HeldConnections<Connection extends StoredAccount> = ReturnType<
+  typeof heldConnections<Connection>
+>;
 
 /** Just made; nothing of it is stored yet. */
 export interface BroughtConnection<Connection> {
@@ -70,6 +54,7 @@ interface HeldConnectionsPorts<Connection extends StoredAccount> {
   readonly log: ConnectionLog;
 }
 
+/** The connections of one kind that this computer holds, such as its mailboxes. */
 export function heldConnections<Connection extends StoredAccount>({
   store,
   order,
@@ -82,7 +67,7 @@ export function heldConnections<Connection extends StoredAccount>({
   clock,
   word,
   log,
-}: HeldConnectionsPorts<Connection>): HeldConnections<Connection> {
+}: HeldConnectionsPorts<Connection>) {
   const codes = CODES_OF[word];
 
   /** Null once the provider forgot the grant. */
@@ -108,6 +93,7 @@ export function heldConnections<Connection extends StoredAccount>({
   }
 
   return Object.freeze({
+    /** Also while the workspace is locked: it tells no more than which there are. */
     async list<Facts>(factsOf: (record: Connection) => Facts) {
       const accounts: Facts[] = [];
       for (const provider of CONNECTION_PROVIDERS) {
@@ -126,6 +112,7 @@ export function heldConnections<Connection extends StoredAccount>({
       return { ok: true, accounts } as const;
     },
 
+    /** Refuses where the connect is cancelled or the workspace locked before all is written. */
     keep(
       { record, accessToken, expiresAtMs, count }: BroughtConnection<Connection>,
       signal: AbortSignal,
@@ -163,6 +150,7 @@ export function heldConnections<Connection extends StoredAccount>({
       });
     },
 
+    /** A connection whose grant is to be revoked stays where that does not succeed in time. */
     async disconnect(
       { provider, accountId, revokeAtProvider }: CommonAsks['disconnect'],
       deadlineAtMs: number,

@@ -3,13 +3,6 @@ import { readSyncLine, type SyncLineReading } from './sync-lines.ts';
 
 const SYNC_LINE_DROPPED_CODE = 'LOCAL_SYNC_LINE_OUT_OF_SHAPE';
 
-interface SyncLineKeeper {
-  /** One line that the program of this name has written. */
-  take(child: string, line: string): void;
-  readonly kept: number;
-  readonly dropped: number;
-}
-
 /** Lets one program's coded sync lines into the log, and nothing else that programs write. */
 export function createSyncLineKeeper({
   fromChild,
@@ -17,11 +10,12 @@ export function createSyncLineKeeper({
 }: {
   readonly fromChild: string;
   readonly write: Log;
-}): SyncLineKeeper {
+}) {
   let kept = 0;
   let dropped = 0;
   const tell = (line: string) => safely(() => write(line), undefined);
   return Object.freeze({
+    /** One line that the program of this name has written. */
     take(child: string, line: string) {
       if (child !== fromChild) return;
       const reading = safely<SyncLineReading>(() => readSyncLine(line), { kind: 'dropped' });

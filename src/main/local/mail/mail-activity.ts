@@ -4,16 +4,6 @@ import type { ConnectionLog } from '../connections/connection-log.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { MailActivityNotice, MailActivityState } from './mail-channel-messages.ts';
 
-/** Tells the backend program what the person and the computer do, so that it can pace its work. */
-interface MailActivityMonitor {
-  start(): void;
-  stop(): void;
-  /** Reads the state again and tells a change. */
-  refresh(): void;
-  /** A backend program has just become ready: it is told the state of now. */
-  resend(): void;
-}
-
 interface MailActivityOptions {
   readonly workspaceUnlocked: () => boolean;
   readonly power?: PowerEvents | undefined;
@@ -31,6 +21,7 @@ const ACTIVE_INPUT_SECONDS = 300;
 /** Between two notices. */
 const LEAST_INTERVAL_MS = 1_000;
 
+/** Tells the backend program what the person and the computer do, so that it can pace its work. */
 export function mailActivityMonitor({
   workspaceUnlocked,
   power,
@@ -40,7 +31,7 @@ export function mailActivityMonitor({
   pollMs,
   clock,
   log,
-}: MailActivityOptions): MailActivityMonitor {
+}: MailActivityOptions) {
   let asleep = false;
   let current: MailActivityNotice | null = null;
   let outbox: readonly MailActivityNotice[] = [];
@@ -110,7 +101,9 @@ export function mailActivityMonitor({
       cancelFlush = null;
       outbox = [];
     },
+    /** Reads the state again and tells a change. */
     refresh,
+    /** A backend program has just become ready: it is told the state of now. */
     resend() {
       if (current === null) return refresh();
       outbox = [current];

@@ -7,23 +7,7 @@ import { isAnything, isUuid, oneOf, readMembers, text } from '../../../shared/st
 import { maskEmailAddress } from '../account/service/mask-email-address.ts';
 
 /** Offers to connect the mailbox with which the person just signed in for the first time. */
-export interface MailAfterSignIn {
-  /** A completed sign-in; it ends any earlier offer. */
-  noteSignIn(fact: unknown): void;
-  noteAccountChanged(): void;
-  /** The address to connect, once; null when nothing is offered. */
-  take(provider: ConnectionProvider): string | null;
-  pendingOffer(): ShownMailOffer | null;
-  /** For good; whether there was an offer. */
-  decline(): boolean;
-  clear(): void;
-}
-
-/** All that a page learns of an offer. */
-interface ShownMailOffer {
-  readonly provider: ConnectionProvider;
-  readonly shownAddress: string | null;
-}
+export type MailAfterSignIn = ReturnType<typeof createMailAfterSignIn>;
 
 interface MailAfterSignInOptions {
   readonly providerOffered: (provider: ConnectionProvider) => boolean;
@@ -37,7 +21,7 @@ export function createMailAfterSignIn({
   providerOffered,
   currentAccountId,
   canStart,
-}: MailAfterSignInOptions): MailAfterSignIn {
+}: MailAfterSignInOptions) {
   let offer: MailOffer | null = null;
 
   /** The offer lives only as long as its account is the one signed in. */
@@ -52,6 +36,7 @@ export function createMailAfterSignIn({
   }
 
   return Object.freeze({
+    /** A completed sign-in; it ends any earlier offer. */
     noteSignIn(fact: unknown) {
       offer = null;
       const made = mailOfferOf(fact);
@@ -60,16 +45,19 @@ export function createMailAfterSignIn({
     noteAccountChanged() {
       live();
     },
+    /** The address to connect, once; null when nothing is offered. */
     take(provider: ConnectionProvider) {
       const held = startable();
       if (held?.provider !== provider) return null;
       offer = null;
       return held.loginHint;
     },
+    /** All that a page learns of it. */
     pendingOffer() {
       const held = startable();
       return held && { provider: held.provider, shownAddress: maskEmailAddress(held.loginHint) };
     },
+    /** For good; whether there was an offer. */
     decline() {
       const wasOffered = live() !== null;
       offer = null;

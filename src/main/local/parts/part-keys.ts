@@ -4,14 +4,8 @@ import { deriveLocalKey } from '../vault/purpose-keys.ts';
 const PART_KEY_PURPOSES = Object.freeze(['mailConnections', 'fileConnections'] as const);
 export type PartKeyPurpose = (typeof PART_KEY_PURPOSES)[number];
 
-interface PartKeyHandout {
-  deriveKey(purpose: PartKeyPurpose): Uint8Array;
-  /** Wipes every key that was handed out and hands out no more. */
-  close(): void;
-}
-
 /** Hands keys to the parts while they are made, without showing them the installation key. */
-export function partKeyHandout(installationKey: Uint8Array): PartKeyHandout {
+export function partKeyHandout(installationKey: Uint8Array) {
   const handedOut: Uint8Array[] = [];
   let open = true;
   return Object.freeze({
@@ -24,6 +18,7 @@ export function partKeyHandout(installationKey: Uint8Array): PartKeyHandout {
       handedOut.push(key);
       return key;
     },
+    /** Wipes every key that was handed out and hands out no more. */
     close() {
       open = false;
       wipe(...handedOut.splice(0));

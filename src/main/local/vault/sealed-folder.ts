@@ -9,7 +9,7 @@ import {
 } from '../../../shared/atomic-file.ts';
 import { diskReserve } from '../../../shared/disk-reserve.ts';
 import type { KeyStore } from './key-store.ts';
-import { type SealedReading, sealedEnvelopes } from './sealed-envelope.ts';
+import { sealedEnvelopes } from './sealed-envelope.ts';
 
 interface SealedFolderOptions<Purpose extends string> {
   readonly directory: string;
@@ -24,14 +24,7 @@ interface SealedFolderOptions<Purpose extends string> {
   readonly platform?: NodeJS.Platform | undefined;
 }
 
-export interface SealedFolder<Purpose extends string> {
-  /** The caller wipes the value. Throws when the file cannot be read or the key store is away. */
-  read(purpose: Purpose): Promise<SealedReading<Purpose>>;
-  /** Writes the file whole, in the place of an earlier one. */
-  write(purpose: Purpose, value: Buffer, options?: SealedWriteOptions): Promise<void>;
-  /** Also when it is gone already. */
-  remove(purpose: Purpose): Promise<void>;
-}
+export type SealedFolder<Purpose extends string> = ReturnType<typeof sealedFolder<Purpose>>;
 
 interface SealedWriteOptions {
   /** Further texts that must not lie open in the file. */
@@ -50,7 +43,7 @@ export function sealedFolder<Purpose extends string>({
   keyId,
   now,
   platform,
-}: SealedFolderOptions<Purpose>): SealedFolder<Purpose> {
+}: SealedFolderOptions<Purpose>) {
   const purposes = Object.keys(files) as Purpose[];
   const envelopes = sealedEnvelopes({ format, purposes, maxBytes: MAX_FILE_BYTES, keyId });
   const spare = diskReserve(join(directory, SPARE), SPARE_BYTES);
@@ -70,12 +63,14 @@ export function sealedFolder<Purpose extends string>({
   }
 
   return Object.freeze({
+    /** The caller wipes the value. Throws when the file cannot be read or the key store is away. */
     async read(purpose: Purpose) {
       await prepare();
       const bytes = await readOptional(join(directory, files[purpose]));
       return envelopes.readSealed(keyStore, bytes, purpose, installationId);
     },
 
+    /** Writes the file whole, in the place of an earlier one. */
     async write(purpose: Purpose, value: Buffer, { markers, noReplace }: SealedWriteOptions = {}) {
       await prepare();
       const text = envelopes.buildEnvelope(
@@ -92,6 +87,7 @@ export function sealedFolder<Purpose extends string>({
       await spare.fill();
     },
 
+    /** Also when it is gone already. */
     async remove(purpose: Purpose) {
       await prepare();
       await rm(join(directory, files[purpose]), { force: true });

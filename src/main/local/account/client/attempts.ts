@@ -18,18 +18,7 @@ export interface Attempt {
   cutShort(): AccountRefusal;
 }
 
-export interface Attempts {
-  /** Runs the steps once the attempt before has ended, which is cut short where it can be. */
-  run<T>(
-    authentication: Authentication,
-    steps: (attempt: Attempt) => Promise<T>,
-  ): Promise<T | AccountRefusal>;
-  cancel(): void;
-  /** Aborts when somebody cancels next, be it before the browser opened. */
-  readonly nextCancel: AbortSignal;
-  /** Cuts the running attempt short for good, or waits until it has kept its session. */
-  stop(): Promise<void>;
-}
+export type Attempts = ReturnType<typeof createAttempts>;
 
 type Leave = 'sign-in-superseded' | 'sign-in-cancelled' | 'closed';
 
@@ -41,7 +30,7 @@ interface Leaving extends Attempt {
 export function createAttempts(
   { scheduler, closed }: Pick<ClientCore, 'scheduler' | 'closed'>,
   start: () => Promise<AccountRefusal | null>,
-): Attempts {
+) {
   let nextCancel = new AbortController();
   let latest: { readonly attempt: Leaving; readonly ended: Promise<unknown> } | null = null;
 
@@ -93,7 +82,8 @@ export function createAttempts(
     }
   }
 
-  return Object.freeze<Attempts>({
+  return Object.freeze({
+    /** Runs the steps once the attempt before has ended, which is cut short where it can be. */
     run,
     cancel() {
       latest?.attempt.leave('sign-in-cancelled');
@@ -101,9 +91,11 @@ export function createAttempts(
       nextCancel = new AbortController();
       cancelled.abort();
     },
+    /** Aborts when somebody cancels next, be it before the browser opened. */
     get nextCancel() {
       return nextCancel.signal;
     },
+    /** Cuts the running attempt short for good, or waits until it has kept its session. */
     async stop() {
       latest?.attempt.leave('closed');
       await latest?.ended;

@@ -3,23 +3,7 @@ import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
 import type { PendingSignIn } from './pending-sign-in.ts';
 
-/** The one sign-in that waits in memory until the person has given what the service asked for. */
-export interface HeldSignIns {
-  /** Answers the refusal, with what is held now. */
-  hold(
-    attempt: Attempt,
-    pending: PendingSignIn,
-    next: HeldSignIn['next'],
-    refusal: SignInRefusal,
-  ): SignInRefusal;
-  held(): Held | null;
-  /** The service would not take it any more. */
-  isOver(held: Held): boolean;
-  summary(): HeldSignIn | null;
-  /** A step goes on with it, and holds it again only if the service asks again. */
-  release(): void;
-  drop(reason: DropReason): void;
-}
+export type HeldSignIns = ReturnType<typeof heldSignIns>;
 
 interface Held {
   readonly pending: PendingSignIn;
@@ -33,7 +17,8 @@ interface Held {
 type DropReason =
   'superseded' | 'replaced' | 'expired' | 'cancelled' | 'dropped' | 'stopped' | 'refused';
 
-export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns {
+/** The one sign-in that waits in memory until the person has given what the service asked for. */
+export function heldSignIns({ scheduler, log, closed }: ClientCore) {
   let held: Held | null = null;
   let cancelTimer = () => {};
 
@@ -56,8 +41,14 @@ export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns
     return Object.freeze({ way: pending.way, next, usableUntilMs });
   }
 
-  return Object.freeze<HeldSignIns>({
-    hold(attempt, pending, next, refusal) {
+  return Object.freeze({
+    /** Answers the refusal, with what is held now. */
+    hold(
+      attempt: Attempt,
+      pending: PendingSignIn,
+      next: HeldSignIn['next'],
+      refusal: SignInRefusal,
+    ) {
       const remaining = pending.remainingMs();
       if (remaining <= 0 || closed()) return refusal;
       // Nobody is there any more to give what the service asks for.
@@ -70,8 +61,10 @@ export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns
       return withHeld(refusal, summary());
     },
     held: () => held,
+    /** The service would not take it any more. */
     isOver,
     summary,
+    /** A step goes on with it, and holds it again only if the service asks again. */
     release,
     drop,
   });

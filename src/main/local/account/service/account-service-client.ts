@@ -46,12 +46,12 @@ interface AccountServiceClientOptions extends Omit<ServiceExchangeOptions, 'now'
   readonly now?: (() => number) | undefined;
 }
 
+export type AccountServiceClient = ReturnType<typeof createAccountServiceClient>;
+
 /**
  * The account service as this program asks it: one call for each of its routes, each proved with
  * this computer's device key. What a refusal means for the sign-in is the caller's to decide.
  */
-export type AccountServiceClient = ReturnType<typeof createAccountServiceClient>;
-
 export function createAccountServiceClient({
   now = systemClock.now,
   ...options

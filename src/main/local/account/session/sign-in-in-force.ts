@@ -2,49 +2,18 @@ import { serialQueue } from '../../../../shared/queues.ts';
 import type { AccountRecord } from '../stored/sign-in-record.ts';
 import type { SessionKeeperPorts, SessionToken } from './session-keeper.ts';
 
-/** The one sign-in that counts, on the disk and in memory. */
-export interface SignInInForce {
-  readonly record: AccountRecord | null;
-  /** None while its sign-out waits to be told. */
-  readonly signedIn: AccountRecord | null;
-  readonly generation: number;
-  /** The session token, as long as it surely lives. */
-  readonly token: string | null;
-
-  /**
-   * Gives the sign-in other members, on the disk first; answers false, and logs it, when the disk
-   * refuses. Members that another change gave it meanwhile stay.
-   */
-  change(members: Partial<AccountRecord>, step: SaveStep): Promise<boolean>;
-  /** The same at once, whatever the disk will say. */
-  changeNow(members: Partial<AccountRecord>, step: SaveStep): Promise<boolean>;
-  /** Marks it as signed out: from then on earlier requests no longer speak for it. */
-  markSignedOut(): Promise<'marked' | 'not-signed-in' | 'refused'>;
-  /**
-   * Another chain of sessions for the same sign-in; whoever signs out meanwhile is signed out of it
-   * too. Answers false, and logs it, when the disk refuses.
-   */
-  changeChain(next: AccountRecord): Promise<boolean>;
-  /** Throws when the disk refuses. */
-  saveNew(record: AccountRecord): Promise<void>;
-  /** Another sign-in. */
-  replace(record: AccountRecord): void;
-  setToken(given: SessionToken, issuedAtMs: number): void;
-  dropToken(): void;
-  forget(): Promise<void>;
-  /** Removes what `forget` could not: else the next run would be signed in again. */
-  removeForgotten(): Promise<void>;
-}
+export type SignInInForce = ReturnType<typeof signInInForce>;
 
 type SaveStep = 'renewal' | 'sign-in' | 'sign-out';
 
 const MAX_TOKEN_MARGIN_MS = 10_000;
 
+/** The one sign-in that counts, on the disk and in memory. */
 export function signInInForce({
   records,
   scheduler,
   log,
-}: Pick<SessionKeeperPorts, 'records' | 'scheduler' | 'log'>): SignInInForce {
+}: Pick<SessionKeeperPorts, 'records' | 'scheduler' | 'log'>) {
   let record: AccountRecord | null = null;
   let token: { readonly text: string; readonly until: number } | null = null;
   let generation = 0;
@@ -90,21 +59,29 @@ export function signInInForce({
     get record() {
       return record;
     },
+    /** None while its sign-out waits to be told. */
     get signedIn() {
       return record?.signOutPending ? null : record;
     },
     get generation() {
       return generation;
     },
+    /** The session token, as long as it surely lives. */
     get token() {
       return token !== null && scheduler.now() < token.until ? token.text : null;
     },
 
+    /**
+     * Gives the sign-in other members, on the disk first; answers false, and logs it, when the disk
+     * refuses. Members that another change gave it meanwhile stay.
+     */
     change,
+    /** The same at once, whatever the disk will say. */
     changeNow(members: Partial<AccountRecord>, step: SaveStep) {
       if (record !== null) record = { ...record, ...members };
       return change(members, step);
     },
+    /** Marks it as signed out: from then on earlier requests no longer speak for it. */
     markSignedOut: () =>
       disk.run(async () => {
         if (record === null || record.signOutPending) return 'not-signed-in';
@@ -112,13 +89,19 @@ export function signInInForce({
         generation += 1;
         return 'marked';
       }),
+    /**
+     * Another chain of sessions for the same sign-in; whoever signs out meanwhile is signed out of it
+     * too. Answers false, and logs it, when the disk refuses.
+     */
     changeChain: ({ signOutPending: _, ...chain }: AccountRecord) =>
       disk.run(async () => {
         const isChanged = await writeChange(chain, 'sign-in');
         if (isChanged) generation += 1;
         return isChanged;
       }),
+    /** Throws when the disk refuses. */
     saveNew,
+    /** Another sign-in. */
     replace(next: AccountRecord) {
       record = next;
       generation += 1;
@@ -137,6 +120,7 @@ export function signInInForce({
       generation += 1;
       await disk.run(remove);
     },
+    /** Removes what `forget` could not: else the next run would be signed in again. */
     removeForgotten: () => disk.run(() => (removalOwed ? remove() : undefined)),
   });
 }

@@ -6,12 +6,7 @@ import type { SealedFailure } from '../../vault/sealed-line.ts';
 import type { AccountFiles } from './account-files.ts';
 import { type DeviceKey, keyFromDer, newDeviceKeyDer } from './device-key.ts';
 
-/** Keeps the computer's one key; both calls throw while the key store or the disk refuses. */
-export interface DeviceKeyStore {
-  load(): Promise<StoredDeviceKey>;
-  /** The stored key, or a new one where there is none that can be used. */
-  loadOrCreate(): Promise<LoadedDeviceKey>;
-}
+export type DeviceKeyStore = ReturnType<typeof osSealedDeviceKeyStore>;
 
 type UnusableKeyReason = SealedFailure | 'wrong-key-type';
 
@@ -27,7 +22,8 @@ export interface LoadedDeviceKey {
   readonly replacedBecause: UnusableKeyReason | null;
 }
 
-export function osSealedDeviceKeyStore(files: AccountFiles, keyStore: KeyStore): DeviceKeyStore {
+/** Keeps the computer's one key; both calls throw while the key store or the disk refuses. */
+export function osSealedDeviceKeyStore(files: AccountFiles, keyStore: KeyStore) {
   const queue = serialQueue();
 
   async function load(): Promise<StoredDeviceKey> {
@@ -74,6 +70,7 @@ export function osSealedDeviceKeyStore(files: AccountFiles, keyStore: KeyStore):
 
   return Object.freeze({
     load: () => queue.run(load),
+    /** The stored key, or a new one where there is none that can be used. */
     loadOrCreate: () => queue.run(loadOrCreate),
   });
 }

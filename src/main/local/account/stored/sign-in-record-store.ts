@@ -3,12 +3,7 @@ import type { SealedFailure } from '../../vault/sealed-line.ts';
 import type { AccountFiles } from './account-files.ts';
 import { type AccountRecord, decodeAccountRecord, encodeAccountRecord } from './sign-in-record.ts';
 
-/** All three throw when the key store or the disk refuses; an earlier record then still stands. */
-export interface AccountRecordStore {
-  load(): Promise<StoredAccountRecord>;
-  save(record: AccountRecord): Promise<void>;
-  remove(): Promise<void>;
-}
+export type AccountRecordStore = ReturnType<typeof sealedAccountRecordStore>;
 
 type StoredAccountRecord =
   | { readonly state: 'ok'; readonly record: AccountRecord }
@@ -18,7 +13,8 @@ type StoredAccountRecord =
       readonly reason: SealedFailure | 'malformed';
     };
 
-export function sealedAccountRecordStore(files: AccountFiles): AccountRecordStore {
+/** All three throw when the key store or the disk refuses; an earlier record then still stands. */
+export function sealedAccountRecordStore(files: AccountFiles) {
   return Object.freeze({
     async load(): Promise<StoredAccountRecord> {
       const read = await files.read('account-record');

@@ -1,23 +1,10 @@
-import {
-  type ReasonedRefusal,
-  type Refusal,
-  refused,
-  refusedBecause,
-} from '../../../../shared/coded-error.ts';
+import { type ReasonedRefusal, refused, refusedBecause } from '../../../../shared/coded-error.ts';
 import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
 import type { NetworkState } from '../../parts/part.ts';
 import { CODES_OF, type ConnectionCode, type ConnectionWord } from '../connection-codes.ts';
 import type { ConnectionLog } from '../connection-log.ts';
 
-/** Refuses what would show the person their browser, and tells the log why. */
-export interface StepRefusals {
-  refuse(
-    provider: ConnectionProvider,
-    refusal: ReasonedRefusal<ConnectionCode>,
-  ): Refusal<ConnectionCode>;
-  /** Null where a step may begin now; `missing` is what this build lacks for it. */
-  atStart(provider: ConnectionProvider, missing: string | null): Refusal<ConnectionCode> | null;
-}
+export type StepRefusals = ReturnType<typeof stepRefusals>;
 
 interface StepRefusalsPorts {
   readonly isUnlocked: () => boolean;
@@ -27,13 +14,8 @@ interface StepRefusalsPorts {
   readonly log: ConnectionLog;
 }
 
-export function stepRefusals({
-  isUnlocked,
-  isAsleep,
-  network,
-  word,
-  log,
-}: StepRefusalsPorts): StepRefusals {
+/** Refuses what would show the person their browser, and tells the log why. */
+export function stepRefusals({ isUnlocked, isAsleep, network, word, log }: StepRefusalsPorts) {
   const codes = CODES_OF[word];
 
   function reasonNow(missing: string | null): ReasonedRefusal<ConnectionCode> | null {
@@ -51,9 +33,10 @@ export function stepRefusals({
     return refused(code, retryAfterSeconds);
   }
 
-  return Object.freeze<StepRefusals>({
+  return Object.freeze({
     refuse,
-    atStart(provider, missing) {
+    /** Null where a step may begin now; `missing` is what this build lacks for it. */
+    atStart(provider: ConnectionProvider, missing: string | null) {
       const reason = reasonNow(missing);
       return reason && refuse(provider, reason);
     },

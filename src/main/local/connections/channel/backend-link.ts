@@ -19,16 +19,6 @@ import {
   type RepliesTo,
 } from './channel-protocol.ts';
 
-/** The shell's end of one channel with the backend program, over whichever backend runs now. */
-interface BackendLink {
-  /** A launcher through which the link meets every backend that is launched. */
-  wrap(launcher: ProcessLauncher): ProcessLauncher;
-  /** Tells a backend that is ready; false when there is none, and the notice is not kept. */
-  tell(notice: object): boolean;
-  /** For good: nothing is heard or said any more. */
-  stop(): void;
-}
-
 interface BackendLinkOptions<Asks extends object, Replies extends RepliesTo<Asks>> {
   readonly protocol: ChannelProtocol<Asks, Replies>;
   /** Shorter limits than the protocol's own. */
@@ -60,6 +50,7 @@ interface Attachment {
   ready: boolean;
 }
 
+/** The shell's end of one channel with the backend program, over whichever backend runs now. */
 export function backendLink<Asks extends object, Replies extends RepliesTo<Asks>>({
   protocol,
   limits: given = {},
@@ -68,7 +59,7 @@ export function backendLink<Asks extends object, Replies extends RepliesTo<Asks>
   backendReady,
   clock,
   log,
-}: BackendLinkOptions<Asks, Replies>): BackendLink {
+}: BackendLinkOptions<Asks, Replies>) {
   const { word, answerType } = protocol;
   const codes = CODES_OF[word];
   const limitOf = limitsOf(protocol, given);
@@ -158,6 +149,7 @@ export function backendLink<Asks extends object, Replies extends RepliesTo<Asks>
   }
 
   return Object.freeze({
+    /** A launcher through which the link meets every backend that is launched. */
     wrap: (launcher: ProcessLauncher) =>
       Object.freeze({
         kind: `${launcher.kind}+${word}`,
@@ -167,10 +159,12 @@ export function backendLink<Asks extends object, Replies extends RepliesTo<Asks>
           return handle;
         },
       }),
+    /** Tells a backend that is ready; false when there is none, and the notice is not kept. */
     tell(notice: object) {
       const backend = stopped || !current?.ready ? null : current.handle;
       return backend !== null && safely(() => backend.send(notice), false);
     },
+    /** For good: nothing is heard or said any more. */
     stop() {
       stopped = true;
     },

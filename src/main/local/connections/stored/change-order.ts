@@ -4,29 +4,24 @@ import {
 } from '../../../../shared/contracts/connection-providers.ts';
 import { keyedQueue } from '../../../../shared/queues.ts';
 
+export type ChangeOrder = ReturnType<typeof changeOrder>;
+
 /**
  * Orders what changes the stored connections: one change at a time for each provider. The
  * generation tells slow work that a connect or a disconnect overtook it.
  */
-export interface ChangeOrder {
-  /** A failure reaches its caller alone. */
-  run<T>(provider: ConnectionProvider, change: () => T | Promise<T>): Promise<T>;
-  generation(provider: ConnectionProvider): number;
-  /** Called within `run`, right before a connect or a disconnect changes the file. */
-  begin(provider: ConnectionProvider): void;
-  /** Once all that was given has ended. */
-  settled(): Promise<void>;
-}
-
-export function changeOrder(): ChangeOrder {
+export function changeOrder() {
   const { run } = keyedQueue<ConnectionProvider>();
   const generations = { microsoft: 0, google: 0 };
-  return Object.freeze<ChangeOrder>({
+  return Object.freeze({
+    /** A failure reaches its caller alone. */
     run,
-    generation: provider => generations[provider],
-    begin(provider) {
+    generation: (provider: ConnectionProvider) => generations[provider],
+    /** Called within `run`, right before a connect or a disconnect changes the file. */
+    begin(provider: ConnectionProvider) {
       generations[provider] += 1;
     },
+    /** Once all that was given has ended. */
     async settled() {
       await Promise.all(CONNECTION_PROVIDERS.map(provider => run(provider, () => {})));
     },

@@ -17,29 +17,9 @@ import { grantRenewal } from './renew-grant.ts';
 import type { RenewalSettings } from './renewal-request.ts';
 import { resultWithin, retrySeconds } from './waits.ts';
 
-/**
- * Serves short-lived access tokens out of memory and renews them. None outlives a lock: whoever
- * asked before it is told that the workspace is not ready.
- */
-export interface TokenKeeper<Connection extends StoredAccount, Ask extends TokenAsk> {
-  /** Never rejects, and waits no longer than until the deadline. */
-  accessToken(ask: Ask, deadlineAtMs: number): Promise<ServedToken | Refusal<ConnectionCode>>;
-  /** A connect wrote this record, and the workspace was not locked since that connect began. */
-  seed(record: Connection, accessToken: string, expiresAtMs: number): void;
-  /** A disconnect. */
-  forget(provider: ConnectionProvider): void;
-  /** The workspace locked. */
-  dropAccessTokens(): void;
-  suspend(): void;
-  resume(): void;
-  isAsleep(): boolean;
-  /**
-   * For good. Gives the renewals under way a moment, since the provider may have changed a refresh
-   * token already. A record that could not be written before is then queued to be written once
-   * more: the store is closed only after the providers' queues.
-   */
-  stop(): Promise<void>;
-}
+export type TokenKeeper<Connection extends StoredAccount, Ask extends TokenAsk> = ReturnType<
+  typeof createTokenKeeper<Connection, Ask>
+>;
 
 export type ServedToken = Readonly<{ ok: true }> & CommonReplies<never>['access-token'];
 
@@ -68,10 +48,14 @@ export type TokenKeeperTiming = Readonly<
   >
 >;
 
+/**
+ * Serves short-lived access tokens out of memory and renews them. None outlives a lock: whoever
+ * asked before it is told that the workspace is not ready.
+ */
 export function createTokenKeeper<Connection extends StoredAccount, Ask extends TokenAsk>(
   kind: ConnectionKind<Connection, Ask>,
   ports: TokenKeeperPorts<Connection>,
-): TokenKeeper<Connection, Ask> {
+) {
   const { covers } = kind;
   const codes = CODES_OF[kind.word];
   const { network, scheduler, settings, log } = ports;
@@ -186,8 +170,9 @@ export function createTokenKeeper<Connection extends StoredAccount, Ask extends 
     );
   }
 
-  return Object.freeze<TokenKeeper<Connection, Ask>>({
-    async accessToken(ask, deadlineAtMs) {
+  return Object.freeze({
+    /** Never rejects, and waits no longer than until the deadline. */
+    async accessToken(ask: Ask, deadlineAtMs: number) {
       const lock = locks;
       const late = refused(`${codes}_PROVIDER_UNAVAILABLE`, LATE_SECONDS);
       // What runs late goes on: its token serves the next ask.
@@ -195,12 +180,19 @@ export function createTokenKeeper<Connection extends StoredAccount, Ask extends 
       const answer = await resultWithin(serve(ask, lock), left, late, scheduler);
       return locks === lock ? answer : refused(`${codes}_NOT_READY`);
     },
-    seed({ provider, accountId, grantedScopes }, accessToken, expiresAtMs) {
+    /** A connect wrote this record, and the workspace was not locked since that connect began. */
+    seed(
+      { provider, accountId, grantedScopes }: Connection,
+      accessToken: string,
+      expiresAtMs: number,
+    ) {
       const life = { from: scheduler.now(), until: expiresAtMs };
       const token = { accountId, accessToken, life, grantedScopes };
       beginAnew(provider, token);
     },
-    forget: provider => beginAnew(provider, null),
+    /** A disconnect. */
+    forget: (provider: ConnectionProvider) => beginAnew(provider, null),
+    /** The workspace locked. */
     dropAccessTokens,
     suspend() {
       asleep = true;
@@ -211,6 +203,11 @@ export function createTokenKeeper<Connection extends StoredAccount, Ask extends 
       wakeSpread = spanFrom(scheduler.now(), scheduler.random() * timing.resumeSpreadMs);
     },
     isAsleep: () => asleep,
+    /**
+     * For good. Gives the renewals under way a moment, since the provider may have changed a refresh
+     * token already. A record that could not be written before is then queued to be written once
+     * more: the store is closed only after the providers' queues.
+     */
     async stop() {
       stopped = true;
       dropAccessTokens();

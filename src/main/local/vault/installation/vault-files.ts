@@ -26,21 +26,9 @@ const RETIRED_VAULT_FILES = Object.freeze({ requestSecret: 'request-secret.seale
 
 export type VaultFile = keyof typeof VAULT_FILES;
 
-export interface VaultFolder {
-  read(file: VaultFile): Promise<Buffer | null>;
-  write(
-    file: VaultFile,
-    content: string,
-    options?: { readonly noReplace?: boolean },
-  ): Promise<void>;
-  remove(file: VaultFile): Promise<void>;
-  /** Answers how many leftovers of interrupted writes it removed. */
-  sweep(): Promise<number>;
-  /** Throws when there is none. */
-  removeRetired(): Promise<void>;
-}
+export type VaultFolder = ReturnType<typeof vaultFolder>;
 
-export function vaultFolder(directory: string, platform?: NodeJS.Platform): VaultFolder {
+export function vaultFolder(directory: string, platform?: NodeJS.Platform) {
   return Object.freeze({
     read: (file: VaultFile) => readOptional(join(directory, VAULT_FILES[file])),
     write: (file: VaultFile, content: string, { noReplace = false } = {}) =>
@@ -53,10 +41,12 @@ export function vaultFolder(directory: string, platform?: NodeJS.Platform): Vaul
       await rm(join(directory, VAULT_FILES[file]), { force: true });
       await flushFolder(directory, platform);
     },
+    /** Answers how many leftovers of interrupted writes it removed. */
     async sweep() {
       const names = [...Object.values(VAULT_FILES), ...Object.values(RETIRED_VAULT_FILES)];
       return (await removeStaleTemporaryFiles(directory, names)).length;
     },
+    /** Throws when there is none. */
     removeRetired: () => rm(join(directory, RETIRED_VAULT_FILES.requestSecret)),
   });
 }
