@@ -22,18 +22,21 @@ export interface LocalProgram<Secret extends string, Setting extends string, Pee
 interface ProgramHost {
   readonly port?: ParentPort;
   readonly exit?: (code: number) => void;
+  readonly platform?: NodeJS.Platform;
 }
 
 /** Ours, or that of a file or folder which no second try would open. */
-function isFinal(code: string): boolean {
-  return isCode(code) && (code.startsWith('LOCAL_') || REFUSALS.includes(code));
+function isFinal(code: string, platform: NodeJS.Platform): boolean {
+  if (!isCode(code)) return false;
+  // Windows says the same of a file that a virus scanner has open for a moment.
+  return code.startsWith('LOCAL_') || (platform !== 'win32' && REFUSALS.includes(code));
 }
 const REFUSALS: readonly string[] = ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR'];
 
 /** A local program's life: one start, health answers while it runs, one stop. */
 export function runLocalProgram<Secret extends string, Setting extends string, Peer extends string>(
   program: LocalProgram<Secret, Setting, Peer>,
-  { port = parentPort(), exit = process.exit }: ProgramHost = {},
+  { port = parentPort(), exit = process.exit, platform = process.platform }: ProgramHost = {},
 ): void {
   refuseDebugger();
   let running: RunningProgram | null = null;
@@ -51,7 +54,7 @@ export function runLocalProgram<Secret extends string, Setting extends string, P
   const fail = (error: unknown) => {
     const code = codeOf(error, '');
     console.error(`${program.name}: the start failed: ${code || errorName(error)}`);
-    if (isFinal(code)) port.post({ type: MESSAGE.fatal, code });
+    if (isFinal(code, platform)) port.post({ type: MESSAGE.fatal, code });
     else exit(1);
   };
   const stop = once(async () => {

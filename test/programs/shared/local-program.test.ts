@@ -20,7 +20,10 @@ const START = {
 };
 
 /** The main side as a program sees it, with what the program answered it. */
-function mainSide(open = async () => ({ port: 5000, close: () => {} })) {
+function mainSide(
+  open = async () => ({ port: 5000, close: () => {} }),
+  platform: NodeJS.Platform = 'linux',
+) {
   const parent = new EventEmitter();
   const answers: unknown[] = [];
   const exit = vi.fn();
@@ -38,7 +41,7 @@ function mainSide(open = async () => ({ port: 5000, close: () => {} })) {
       peers: ['engine'],
       open: opened,
     },
-    { port, exit },
+    { port, exit, platform },
   );
   const say = async (message: unknown) => {
     parent.emit('message', JSON.parse(JSON.stringify(encodeForChannel(message))));
@@ -97,10 +100,14 @@ describe('a local program', () => {
       await refusing.say(START);
       expect(refusing.answers).toEqual([{ type: 'kelvora-local/fatal', code }]);
     }
-    const failing = mainSide(() => Promise.reject(new TypeError('a fault')));
-    await failing.say(START);
-    expect(failing.answers).toEqual([]);
-    expect(failing.exit).toHaveBeenCalledExactlyOnceWith(1);
+    const fault = mainSide(() => Promise.reject(new TypeError('a fault')));
+    // There it may be a virus scanner that has a file open for a moment.
+    const held = mainSide(() => Promise.reject(new ProgramError('EACCES')), 'win32');
+    for (const failing of [fault, held]) {
+      await failing.say(START);
+      expect(failing.answers).toEqual([]);
+      expect(failing.exit).toHaveBeenCalledExactlyOnceWith(1);
+    }
   });
 });
 
