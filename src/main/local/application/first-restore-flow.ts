@@ -12,7 +12,7 @@ import {
 import { offersFirstRestore } from '../cards/local-window-view.ts';
 import { openWithRecoveryKey } from '../vault/recovery/recovery-record.ts';
 import { type ApplicationCore, codeOf } from './application-core.ts';
-import { refusalOf, showOperation } from './operations/shown-operation.ts';
+import { refusalOf, showOperation, tellEnded } from './operations/shown-operation.ts';
 import type { StatePatch } from './state-store.ts';
 
 export type FirstRestore = ReturnType<typeof createFirstRestoreFlow>;
@@ -63,9 +63,11 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
       );
       return refusal === null ? { ok: true } : { ok: false, code: refusal };
     });
-    if (!result.ok) forget({ operation: null, result });
-    // Its card stays to the end: the workspace behind it is one that the next start replaces.
-    else if (!stopping()) options.restart();
+    if (!result.ok) {
+      await tellEnded(core, result);
+      forget({ operation: null });
+      // Its card stays to the end: the workspace behind it is one that the next start replaces.
+    } else if (!stopping()) options.restart();
   }
 
   async function restoreWithKey(recoveryKey: string): Promise<void> {

@@ -1,14 +1,7 @@
-import { lstat, rm } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import {
-  flushFolder,
-  readOptional,
-  renameWhenFree,
-  unlessMissing,
-  writeFileAtomic,
-} from '../../../shared/atomic-file.ts';
+import { flushFolder, renameWhenFree, unlessMissing } from '../../../shared/atomic-file.ts';
 import { deleteTree } from '../../../shared/delete-tree.ts';
-import { parseJson, readMembers, whole } from '../../../shared/strict-read.ts';
 import { UPDATES_FOLDER } from '../configuration/folders.ts';
 
 /**
@@ -22,16 +15,9 @@ export const swapPlaces = (local: string) => ({
   replaced: `${local}.replaced`,
 });
 
-/** What every start tells the person of it, until they have read it. */
-interface FirstRestoreNews {
-  readonly damagedFiles: number;
-}
-
 /** Decides for the restored workspace; everything in it must be on the disk. */
-export async function decideFirstRestore(local: string, news: FirstRestoreNews): Promise<void> {
+export async function decideFirstRestore(local: string): Promise<void> {
   const { restoring, restored } = swapPlaces(local);
-  // The disk may be as good as full by now, which must not undo all that it has taken.
-  await writeFileAtomic(join(restoring, NEWS), JSON.stringify(news)).catch(() => {});
   await flushFolder(restoring);
   await renameWhenFree(restoring, restored);
   // No failure any more: at worst a power cut takes the name back, and the next start clears it all.
@@ -39,12 +25,10 @@ export async function decideFirstRestore(local: string, news: FirstRestoreNews):
 }
 
 /**
- * Puts a decided one in its place and clears leftovers; null when there is nothing left to tell.
- * Nothing may have opened the workspace yet.
+ * Puts a decided one in its place and clears leftovers; true: an earlier run was killed in one that
+ * was not decided yet. Nothing may have opened the workspace yet.
  */
-export async function finishFirstRestore(
-  local: string,
-): Promise<FirstRestoreNews | 'broke-off' | null> {
+export async function finishFirstRestore(local: string): Promise<boolean> {
   const { restoring, restored, replaced } = swapPlaces(local);
   const brokeOff = await isThere(restoring);
   if (await isThere(restored)) {
@@ -60,18 +44,8 @@ export async function finishFirstRestore(
     // What another program still holds goes at the next start.
     await deleteTree(leftover).catch(() => {});
   }
-  // A workspace that is whole opens all the same; the next start can still tell.
-  const bytes = await readOptional(join(local, NEWS)).catch(() => null);
-  if (bytes === null) return brokeOff ? 'broke-off' : null;
-  return readMembers(parseJson(bytes), { damagedFiles: whole(0) }) ?? { damagedFiles: 0 };
+  return brokeOff;
 }
-
-/** The person has read of it. At worst it is told again. */
-export async function firstRestoreIsTold(local: string): Promise<void> {
-  await rm(join(local, NEWS), { force: true }).catch(() => {});
-}
-
-const NEWS = 'restored.json';
 
 /** What was moved before a kill is the true one: the start after that has begun anew. */
 async function keepUpdates(local: string, restored: string) {

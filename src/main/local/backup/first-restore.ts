@@ -16,6 +16,7 @@ import {
 import { localPinStore } from '../vault/unlock/pin-store.ts';
 import { liesIn } from './backup-target.ts';
 import { decideFirstRestore, swapPlaces } from './first-restore-swap.ts';
+import { doneOf, operationNote } from './operation-note.ts';
 import type { OperationRequest } from './operation-results.ts';
 import { recordInBackup } from './restore-check.ts';
 import { restoreWorkspace } from './restore-workspace.ts';
@@ -121,7 +122,8 @@ async function build(
   const pins = localPinStore({ directory: folders.unlock, keyStore, installationId, keyId });
   // Without it the next start asks for the recovery key again.
   await pins.keepRecoveryProof().catch(() => {});
-  await decideFirstRestore(local, { damagedFiles });
+  await operationNote(folders.local).ended(doneOf('restore', damagedFiles));
+  await decideFirstRestore(local);
   return null;
 }
 

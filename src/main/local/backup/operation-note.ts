@@ -44,3 +44,7 @@ export function operationNote(local: string) {
     },
   });
 }
+
+export function doneOf(kind: OperationResult['kind'], damagedFiles = 0): OperationResult {
+  return Object.freeze({ kind, ok: true, code: null, ...(damagedFiles > 0 && { damagedFiles }) });
+}

@@ -13,9 +13,9 @@ import {
 import {
   decideFirstRestore,
   finishFirstRestore,
-  firstRestoreIsTold,
   swapPlaces,
 } from '../../../../src/main/local/backup/first-restore-swap.ts';
+import { operationNote } from '../../../../src/main/local/backup/operation-note.ts';
 import { openInstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
 import { generateRecoveryKey } from '../../../../src/main/local/vault/recovery/recovery-key.ts';
 import {
@@ -88,10 +88,10 @@ async function newComputer(record: typeof RECORD | null = RECORD) {
     async nextStart(): Promise<'unused' | 'restored'> {
       const brokeOff = (await readdir(profile)).includes('local.restoring');
       // A killed program's engine ends by itself, a moment later.
-      let news: unknown = null;
+      let hasBrokenOff = false;
       await expect
         .poll(async () => {
-          news = (await finishFirstRestore(local)) ?? news;
+          hasBrokenOff = (await finishFirstRestore(local)) || hasBrokenOff;
           return readdir(profile);
         })
         .toEqual(['local']);
@@ -103,16 +103,15 @@ async function newComputer(record: typeof RECORD | null = RECORD) {
       const [key, neverBound] = [Buffer.from(installationKey), vault.neverBound()];
       vault.dispose();
       if (installationId === unused.installationId) {
-        expect([neverBound, news]).toEqual([true, brokeOff ? 'broke-off' : null]);
+        expect([neverBound, hasBrokenOff]).toEqual([true, brokeOff]);
         expect((await readdir(local)).sort()).toEqual(['documents.json', 'updates', 'vault']);
         return 'unused';
       }
       expect([installationId, key, neverBound]).toEqual([RECORD.installationId, KEY, false]);
       expect(vault.status().recovery).toBe('confirmed');
-      // However often the program was killed, until the person has read it.
-      expect(news).toEqual({ damagedFiles: 0 });
-      await firstRestoreIsTold(local);
-      expect(await finishFirstRestore(local)).toBeNull();
+      // However often the program was killed.
+      const restored = { kind: 'restore', ok: true, code: null };
+      expect(await operationNote(local).read()).toEqual(restored);
       expect(await contentsOf(workspaceIn(local), KEY)).toEqual(saved.contents);
       return 'restored';
     },
@@ -152,10 +151,12 @@ describe('a backup of another computer', () => {
 
 it('is whole also where its news can be neither written nor read', async () => {
   const local = join(await temporaryFolder(), 'local');
-  await mkdir(join(swapPlaces(local).restoring, 'restored.json'), { recursive: true });
-  await decideFirstRestore(local, { damagedFiles: 0 });
-  expect(await finishFirstRestore(local)).toBeNull();
-  expect(await readdir(local)).toEqual(['restored.json']);
+  const { restoring } = swapPlaces(local);
+  await mkdir(join(restoring, 'last-operation.json'), { recursive: true });
+  await operationNote(restoring).ended({ kind: 'restore', ok: true, code: null });
+  await decideFirstRestore(local);
+  expect(await finishFirstRestore(local)).toBe(false);
+  expect(await operationNote(local).read()).toBeNull();
 });
 
 it('leaves the unused workspace or the restored one, whole, wherever it is killed', async () => {

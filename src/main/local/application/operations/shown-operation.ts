@@ -1,5 +1,6 @@
 import type { Outcome } from '../../../../shared/coded-error.ts';
 import type { OperationResult } from '../../../../shared/contracts/local-window-contract.ts';
+import { doneOf, operationNote } from '../../backup/operation-note.ts';
 import { pauseText, watchWindowPauses } from '../../engine/window-pauses.ts';
 import type { ApplicationCore } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
@@ -51,6 +52,12 @@ export function refusalOf(kind: Operation['kind'], code: string): OperationResul
   return Object.freeze({ kind, ok: false, code });
 }
 
-export function doneOf(kind: Operation['kind'], damagedFiles = 0): OperationResult {
-  return Object.freeze({ kind, ok: true, code: null, ...(damagedFiles > 0 && { damagedFiles }) });
+/** Shown at every start, too, until the person has read it. */
+export async function tellEnded(
+  { store, folders }: Pick<ApplicationCore, 'store' | 'folders'>,
+  result: OperationResult,
+): Promise<void> {
+  // First, or whoever reads it at once would be told again.
+  await operationNote(folders.local).ended(result);
+  store.set({ result });
 }

@@ -2,14 +2,14 @@ import { randomBytes } from 'node:crypto';
 import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
 import { singleFlight } from '../../../../shared/queues.ts';
 import { resolveAccountSettings } from '../../account/account-settings.ts';
-import { finishFirstRestore, firstRestoreIsTold } from '../../backup/first-restore-swap.ts';
+import { finishFirstRestore } from '../../backup/first-restore-swap.ts';
 import { LAYOUT_PARTS } from '../../configuration/configuration.ts';
 import { engineWorkerEntry } from '../../engine/engine-worker-client.ts';
 import { buildChildEnvironment } from '../../programs/child-environment.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
 import type { DocumentsFlow } from '../documents-flow.ts';
-import { doneOf, OPERATION_FAILED, refusalOf } from '../operations/shown-operation.ts';
+import { OPERATION_FAILED, refusalOf, tellEnded } from '../operations/shown-operation.ts';
 import type { RecoveryKeyFlow } from '../recovery-key-flow.ts';
 import type { RemovalFlow } from '../removal/removal-flow.ts';
 import { StartStopped, startStopped } from './start-stopped.ts';
@@ -156,21 +156,12 @@ export function createStart(core: ApplicationCore, ports: StartPorts): Applicati
 }
 
 /** A backup that was restored in place of this workspace comes before anything that opens it. */
-async function takeRestoredWorkspace({ folders, store, log }: ApplicationCore): Promise<void> {
+async function takeRestoredWorkspace(core: ApplicationCore): Promise<void> {
+  const { folders, log } = core;
   try {
-    const news = await finishFirstRestore(folders.local);
-    if (news === null) return;
-    if (news === 'broke-off') {
-      log('an interrupted restore on this new computer came to nothing');
-      return store.set({ result: refusalOf('restore', OPERATION_FAILED.restore) });
-    }
-    log('a restored workspace has taken its place');
-    store.set({ result: doneOf('restore', news.damagedFiles) });
-    const stop = store.onState(({ result }) => {
-      if (result !== null) return;
-      stop();
-      void firstRestoreIsTold(folders.local);
-    });
+    if (!(await finishFirstRestore(folders.local))) return;
+    log('an interrupted restore on this new computer came to nothing');
+    await tellEnded(core, refusalOf('restore', OPERATION_FAILED.restore));
   } catch (error) {
     log(`a restored workspace could not take its place yet: ${codeOf(error)}`);
     throw new StartStopped('LOCAL_RESTORE_UNFINISHED', true);

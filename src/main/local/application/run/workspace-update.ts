@@ -1,12 +1,12 @@
 import type { Progress } from '../../../../shared/contracts/local-window-contract.ts';
 import { engineKeysFrom } from '../../backup/engine-keys.ts';
-import { operationNote } from '../../backup/operation-note.ts';
+import { doneOf, operationNote } from '../../backup/operation-note.ts';
 import type { EngineFacade } from '../../engine/engine-facade.ts';
 import { isEngineWorkerEnded } from '../../engine/engine-work-error.ts';
 import { pauseText, watchWindowPauses } from '../../engine/window-pauses.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
-import { doneOf, OPERATION_FAILED, refusalOf } from '../operations/shown-operation.ts';
+import { OPERATION_FAILED, refusalOf, tellEnded } from '../operations/shown-operation.ts';
 import type { StateStore } from '../state-store.ts';
 import { StartStopped } from './start-stopped.ts';
 
@@ -41,26 +41,26 @@ async function tellLastOperation({ folders, store, log }: ApplicationCore) {
 }
 
 async function finishRestore(
-  { factories, folders, store, log }: ApplicationCore,
+  core: ApplicationCore,
   engine: EngineFacade,
   { installationKey }: InstallationVault,
 ) {
+  const { factories, folders, log } = core;
   const { engineRoot, fileStorageRoot } = folders;
   const { finished, abandoned, brokeOff } = await factories
     .finishRestore({ engine, paths: { engineRoot, fileStorageRoot }, installationKey })
     .catch(endedAs('LOCAL_APP_START_FAILED'));
   if (finished) {
     log('an interrupted restore was finished');
-    store.set({ result: doneOf('restore') });
+    await tellEnded(core, doneOf('restore'));
   }
   if (brokeOff) {
     log('an interrupted restore came to nothing');
-    store.set({ result: refusalOf('restore', OPERATION_FAILED.restore) });
+    await tellEnded(core, refusalOf('restore', OPERATION_FAILED.restore));
   }
   if (!abandoned) return;
   log('an interrupted restore was undone: its restored files were gone');
-  const result = Object.freeze({ kind: 'restore', ok: false, code: 'LOCAL_RESTORE_UNDONE' });
-  store.set({ result });
+  await tellEnded(core, refusalOf('restore', 'LOCAL_RESTORE_UNDONE'));
 }
 
 async function migrate(
