@@ -65,6 +65,14 @@ test('a file is saved where the person says, or nowhere', async () => {
   expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'דו״ח ”1”.txt'));
 });
 
+test('a file whose name ends with a date keeps the ending by which it is found again', async () => {
+  const folder = desktop.application.folder('temp');
+  const filters = [{ name: 'Backup', extensions: ['kelvora-backup'] }];
+  const options = { defaultPath: join(folder, 'גיבוי 1.1'), filters };
+  const { filePath } = await pressing('Return', desktop.dialogs.showSaveDialog(options));
+  expect(filePath).toBe(join(folder, 'גיבוי 1.1.kelvora-backup'));
+});
+
 test('a dialog can still be answered once its window takes no input, as below a card', async () => {
   const window = desktop.windows.create({ width: 400, height: 300 });
   const saved = desktop.dialogs.showSaveDialog({ title: 'Copy' }, window);

@@ -1,5 +1,6 @@
 """Qt's own dialog for files, so that it takes every name and can be read in the person's language."""
 
+import os
 import re
 
 from files.dialog_folder import first_folder
@@ -39,6 +40,17 @@ class FileDialog(Dialog):
         header.setStretchLastSection(False)
         header.setSectionResizeMode(Resize.ResizeToContents)
         header.setSectionResizeMode(0, Resize.Stretch)
+
+    def accept(self):
+        """Qt takes what follows any dot for an ending, such as the end of a date."""
+        ending = f".{self.defaultSuffix()}"
+        if self.list is not None and ending != ".":
+            field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
+            name = field.text()
+            is_folder = os.path.isdir(os.path.join(self.directory().path(), name))
+            if not is_folder and not name.lower().endswith(ending):
+                field.setText(name.rstrip(". ") + ending)
+        super().accept()
 
     def _select_typed(self, text):
         """One that Qt doesn't find by what the field has in place of quotation marks."""
