@@ -9,7 +9,8 @@ import { INTERFACE_LANGUAGES } from '../../../src/shared/interface-language.ts';
 
 it.each([
   ['\n  Shopping list: milk\nbread', 'Shopping list milk'],
-  ['\u202b../../רשימה\u202c "a"', 'רשימה a'],
+  ['\u202b../../רשימה\u202c: "a" \\ עו"ד', 'רשימה ״a״ עו״ד'],
+  [`The lease of 2027, ${'word '.repeat(20)}`, `The lease of 2027,${' word'.repeat(8)}`],
   [`${'😀'.repeat(70)}`, '😀'.repeat(60)],
   [' \n ', ''],
 ])('names the file of %j "%s"', (text, name) => {

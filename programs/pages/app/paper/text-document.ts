@@ -1,8 +1,10 @@
 import type { HtmlToPdfOptions } from '../../../../src/shared/contracts/html-to-pdf.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
+import { nameOutside } from '../../../../src/shared/safe-file-name.ts';
 
 const FONTS = "'Noto Sans', 'Noto Sans Hebrew', 'Noto Sans Arabic', 'Segoe UI', sans-serif";
 const MOST_NAME_CHARS = 60;
+const WHOLE_WORDS = new RegExp(String.raw`^.{1,${MOST_NAME_CHARS}}(?!\S)`, 'u');
 
 /** What a text looks like on paper; each of its lines runs in the direction of its own words. */
 export function textDocument(text: string): string {
@@ -32,8 +34,12 @@ export function sheetOptions(language: InterfaceLanguage, footer: string): HtmlT
 export function nameOf(text: string): string {
   const [first = ''] = text.trim().split('\n');
   // No path, and none that begins with a dot, which would hide the file.
-  const plain = first.replace(/[\s\p{Cc}\p{Cf}/\\:*?"<>|]+/gu, ' ').replace(/^[ .]+/, '');
-  return Array.from(plain).slice(0, MOST_NAME_CHARS).join('').trim();
+  const plain = nameOutside(first)
+    .replace(/[\s\p{Cc}\p{Cf}/\\:*?"<>|]+/gu, ' ')
+    .replace(/^[ .]+/, '');
+  return (
+    WHOLE_WORDS.exec(plain)?.[0] ?? Array.from(plain).slice(0, MOST_NAME_CHARS).join('')
+  ).trim();
 }
 
 function escaped(text: string): string {
