@@ -24,6 +24,10 @@ interface MenuProps {
 export function Menu({ name, class: kind = '', prepare, entries, children }: MenuProps) {
   const [isOpen, setOpen] = useState(false);
   const place = useRef<HTMLDivElement>(null);
+  const isWithin = (target: EventTarget | null) =>
+    target instanceof Node && place.current?.contains(target) === true;
+  /** Where the person was writing. */
+  const field = useRef<HTMLElement | null>(null);
   const close = () => {
     setOpen(false);
     place.current?.querySelector('button')?.focus();
@@ -33,10 +37,12 @@ export function Menu({ name, class: kind = '', prepare, entries, children }: Men
       ref={place}
       class={`menu ${kind}`}
       onPointerEnter={prepare}
-      onFocusIn={prepare}
+      onFocusIn={({ relatedTarget }) => {
+        prepare?.();
+        if (!isWithin(relatedTarget)) field.current = asField(relatedTarget);
+      }}
       onFocusOut={({ relatedTarget }) => {
-        const stays = relatedTarget instanceof Node && place.current?.contains(relatedTarget);
-        if (isOpen && !stays) setOpen(false);
+        if (isOpen && !isWithin(relatedTarget)) setOpen(false);
       }}
     >
       <button
@@ -54,18 +60,31 @@ export function Menu({ name, class: kind = '', prepare, entries, children }: Men
       >
         {children}
       </button>
-      {isOpen && <Entries groups={entries()} close={close} />}
+      {isOpen && (
+        <Entries
+          groups={entries()}
+          close={close}
+          leave={() => {
+            close();
+            field.current?.focus();
+          }}
+        />
+      )}
     </div>
   );
 }
 
-function Entries({
-  groups,
-  close,
-}: {
+const asField = (target: EventTarget | null) =>
+  target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement ? target : null;
+
+interface EntriesProps {
   readonly groups: readonly (readonly MenuEntry[])[];
   readonly close: () => void;
-}) {
+  /** Once one was chosen, so that the person can write on. */
+  readonly leave: () => void;
+}
+
+function Entries({ groups, close, leave }: EntriesProps) {
   const list = useRef<HTMLDivElement>(null);
   useCover();
   useLayoutEffect(() => {
@@ -98,7 +117,7 @@ function Entries({
               type="button"
               role="menuitem"
               onClick={() => {
-                close();
+                leave();
                 act();
               }}
             >
