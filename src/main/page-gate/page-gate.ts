@@ -68,6 +68,8 @@ export interface PageGate {
   localMessageBoxSignal(): AbortSignal;
   abortLocalMessageBoxes(): void;
 
+  /** A page's file dialogs close as a lock begins: their windows leave the screen already. */
+  pageFileDialogSignal(): AbortSignal;
   pageFileDialogOpened(): () => void;
   openPageDialogs(): number;
   readonly onPageDialogsChanged: Change<number>;
@@ -97,6 +99,7 @@ export function createPageGate(): PageGate {
   let coverEpoch: number | null = null;
   let passEpoch: number | null = null;
   let messageBoxes = new AbortController();
+  let beforeLock = new AbortController();
   let ownClipboardWrite: OwnClipboardWrite | null = null;
   let appliedZoom: number | null = null;
 
@@ -182,6 +185,8 @@ export function createPageGate(): PageGate {
     beginLockPhaseZero(options: { readonly outcomeAdmitted?: boolean } = {}) {
       phaseZeroEpoch = pageGateEpoch();
       outcomeAdmitted = options.outcomeAdmitted === true;
+      beforeLock.abort();
+      beforeLock = new AbortController();
     },
     beginCoverMode() {
       const { epoch, covered } = marks();
@@ -222,6 +227,7 @@ export function createPageGate(): PageGate {
     localMessageBoxSignal: () => messageBoxes.signal,
     abortLocalMessageBoxes,
 
+    pageFileDialogSignal: () => beforeLock.signal,
     pageFileDialogOpened: fileDialogs.take,
     openPageDialogs: fileDialogs.count,
     onPageDialogsChanged: dialogs.add,

@@ -16,7 +16,7 @@ interface PageDialogPorts {
   readonly dialogs: Dialogs;
   readonly gate: Pick<
     PageGate,
-    'pageDialogRefusal' | 'localMessageBoxSignal' | 'pageFileDialogOpened'
+    'pageDialogRefusal' | 'localMessageBoxSignal' | 'pageFileDialogSignal' | 'pageFileDialogOpened'
   >;
   readonly clock: Clock;
   readonly log: Log;
@@ -55,24 +55,31 @@ export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts
     }
   }
 
+  const untilLock = (options: FileDialogOptions) => closedBy(gate.pageFileDialogSignal(), options);
+
   return Object.freeze<Dialogs>({
     async showMessageBox(options: MessageBoxOptions, window?: Window) {
       if (gate.pageDialogRefusal() !== null) {
         return Object.freeze({ response: options.cancelId, checkboxChecked: false });
       }
-      const lock = gate.localMessageBoxSignal();
-      const signal = options.signal ? AbortSignal.any([options.signal, lock]) : lock;
-      return dialogs.showMessageBox({ ...options, signal }, window);
+      return dialogs.showMessageBox(closedBy(gate.localMessageBoxSignal(), options), window);
     },
     showSaveDialog: (options: FileDialogOptions, window?: Window) =>
       choose<SaveAnswer>('save', { canceled: true, filePath: '' }, window, () =>
-        dialogs.showSaveDialog(options, window),
+        dialogs.showSaveDialog(untilLock(options), window),
       ),
     showOpenDialog: (options, window) =>
       choose<OpenAnswer>('open', { canceled: true, filePaths: [] }, window, () =>
-        dialogs.showOpenDialog(options, window),
+        dialogs.showOpenDialog(untilLock(options), window),
       ),
   });
+}
+
+function closedBy<Options extends { readonly signal?: AbortSignal }>(
+  end: AbortSignal,
+  options: Options,
+): Options {
+  return { ...options, signal: options.signal ? AbortSignal.any([options.signal, end]) : end };
 }
 
 /** What the log tells of the window from which a dialog came. */

@@ -103,6 +103,21 @@ it.each(['the gate', 'its asker'])('closes an open question when %s says so', as
   expect(await box).toMatchObject({ response: 7 });
 });
 
+it('closes an open file dialog as a lock begins, which would wait for it', async () => {
+  const { pageDesktop, gate, host } = await rig();
+  let choose = (_path: string | null) => {};
+  host.reply('dialog.save', () => new Promise(resolve => (choose = resolve)));
+  host.reply('dialog.close', () => {
+    choose(null);
+    return null;
+  });
+  const saving = pageDesktop.dialogs.showSaveDialog({});
+  await settled();
+  gate.beginLockPhaseZero();
+  expect(await saving).toMatchObject({ canceled: true });
+  expect(gate.openPageDialogs()).toBe(0);
+});
+
 it('remembers of what it wrote to the clipboard only what tells it apart', async () => {
   const { pageDesktop, gate, host } = await rig();
   const digest = (text: string) => createHash('sha256').update(text).digest('hex');
