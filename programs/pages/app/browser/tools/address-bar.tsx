@@ -114,6 +114,7 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
     >
       <input
         ref={field}
+        data-first={address === '' || undefined}
         class="typed"
         dir={shown === '' ? undefined : 'ltr'}
         inputMode="url"
