@@ -8,6 +8,7 @@ import { addFiles, chooseFiles } from './add-files.ts';
 import { ChosenActs } from './chosen-acts.tsx';
 import type { Copies } from './copies.ts';
 import { useDroppedFiles } from './dropped-files.ts';
+import { fileActs } from './file-acts.ts';
 import { FileViewer } from './file-viewer.tsx';
 import { FilesList } from './files-list.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
@@ -42,7 +43,14 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     setShown(id);
     setLast(id ?? shown);
   };
-  wantedFile.use(show);
+  wantedFile.use(id => {
+    const wanted = kept?.find(file => file.id === id);
+    if (!wanted) return;
+    // Of one that another program opens, its row says what becomes of it.
+    setShown(null);
+    setLast(id);
+    fileActs(wanted, { files, copies, show })[0]?.act();
+  });
   const at = kept?.findIndex(({ id }) => id === shown) ?? -1;
   const file = kept?.[at];
   const room = `files-room ${dropped.isAbove ? 'takes-files' : ''}`;
@@ -74,7 +82,9 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
         <TasksOf tasks={files.tasks} isMeant={isComing} look="plain" />
         {state !== 'kept' && <p role="status">{texts[state]}</p>}
         {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
-        {kept && <FilesList all={kept} {...{ files, copies, chosen, choose, show, last }} />}
+        {kept && (
+          <FilesList key={last} all={kept} {...{ files, copies, chosen, choose, show, last }} />
+        )}
         <TasksOf tasks={files.tasks} isMeant={isCopy} look="link" class="standing" />
       </div>
     </div>

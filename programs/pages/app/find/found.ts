@@ -1,7 +1,6 @@
 import { bestOf, finds } from '../../../shared/find-text.ts';
 import type { NotesPage } from '../../../shared/notes.ts';
 import type { Desk } from '../desk/desk.ts';
-import { fileActs } from '../files/file-acts.ts';
 import { wantedFile } from '../files/files-window.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { NotesDesk } from '../notes/notes-desk.ts';
@@ -66,8 +65,7 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
     ...inFiles.found.map(({ file, text }) => ({
       ...({ id: file.id, room: 'files', text, words: text } as const),
       open() {
-        if (!opens('files')) return;
-        fileActs(file, { files, copies: undefined, show: wantedFile.want })[0]?.act();
+        if (opens('files')) wantedFile.want(file.id);
       },
     })),
   ];
