@@ -3,7 +3,6 @@ import type { LockReason } from '../../shared/contracts/account-messages.ts';
 import type { Log } from '../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import type { Clock } from '../../shared/timers.ts';
-import type { TrayCounts } from '../devices/counts/tray-counts.ts';
 import type { IdleLockHold, IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
 import type { ClosePages, PageOperation } from '../local/application/application-options.ts';
 import type { LocalApplication } from '../local/application/local-application.ts';
@@ -57,7 +56,6 @@ export interface DesktopShellOptions {
   readonly gate: PageGate;
   readonly pageSession: Session;
   readonly siteFilter: SiteFilter;
-  readonly trayCounts?: Pick<TrayCounts, 'reset'> | undefined;
   /** The person wants no notifications. */
   readonly isDNDEnabled?: (() => boolean) | undefined;
   readonly language: () => InterfaceLanguage;

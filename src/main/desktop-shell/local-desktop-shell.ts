@@ -92,7 +92,6 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const takenAway = {
     withdrawNotifications() {
       shownNotifications.withdrawShownNotifications();
-      options.trayCounts?.reset();
       desktop.application.setBadge(0);
       mainWindow.setCallAttention(false);
     },

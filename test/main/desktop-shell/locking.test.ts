@@ -17,7 +17,6 @@ it('takes every page away at a lock, and shows the lock screen in the place of t
   };
   const rig = await desktopShellRig({
     pageModules: () => [module],
-    trayCounts: { reset: () => void steps.push('nothing waits') },
   });
   const { pageDesktop, pageSession, gate, placements, host, log, lock, settle } = rig;
   const workspace = await rig.showWorkspace();
@@ -34,10 +33,7 @@ it('takes every page away at a lock, and shows the lock screen in the place of t
   ]);
   expect(gate.pageTeardownInProgress()).toBe(true);
   expect(placements).toEqual([{ bounds: workspace.bounds(), fullScreen: false, zoomFactor: null }]);
-  expect([steps, signal.aborted]).toEqual([
-    ['close windows', 'nothing waits', 'lock', 'refuse what waits'],
-    true,
-  ]);
+  expect([steps, signal.aborted]).toEqual([['close windows', 'lock', 'refuse what waits'], true]);
   expect(log).toEqual(['local-shell forget (test) failed: TypeError']);
   await settle();
   expect([workspace.isDestroyed(), detached.isDestroyed()]).toEqual([true, true]);

@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import { registerAccentIpc } from '../../../src/main/devices/accent.ts';
 import { registerClipboardIpc } from '../../../src/main/devices/clipboard/clipboard.ts';
 import { registerBadgeIpc } from '../../../src/main/devices/counts/badge.ts';
-import { createTrayCounts } from '../../../src/main/devices/counts/tray-counts.ts';
 import { registerDisplayScaleIpc } from '../../../src/main/devices/display-scale.ts';
 import { createDoNotDisturb } from '../../../src/main/devices/notifications/do-not-disturb.ts';
 import { registerShortcutsIpc } from '../../../src/main/devices/shortcuts.ts';
@@ -15,15 +14,15 @@ import type { PageModuleGround } from '../../../src/main/page-gate/page-modules.
 import { manualClock, settled } from '../../support/manual-clock.ts';
 import { pageGround } from '../../support/page-ground.ts';
 
-async function answering(
-  register: (ground: PageModuleGround) => unknown,
+async function answering<Module>(
+  register: (ground: PageModuleGround) => Module,
   platform: NodeJS.Platform = 'linux',
 ) {
   const clock = manualClock();
   const rig = await pageGround({ clock, platform });
-  register(rig.ground);
+  const module = register(rig.ground);
   const other = rig.desktop.windows.create({ width: 300, height: 200 });
-  return { ...rig, clock, other, otherPage: rig.host.from(other.page) };
+  return { ...rig, module, clock, other, otherPage: rig.host.from(other.page) };
 }
 
 describe('accent colour', () => {
@@ -133,10 +132,8 @@ it.each<[asked: unknown, platform: NodeJS.Platform, languages: readonly string[]
 });
 
 describe('what waits for the person', () => {
-  const register = (ground: PageModuleGround) => registerBadgeIpc(ground, createTrayCounts());
-
   it('is added up on the icon of a Mac, and one bad count changes nothing', async () => {
-    const { host, page, otherPage } = await answering(register, 'darwin');
+    const { host, page, otherPage, module } = await answering(registerBadgeIpc, 'darwin');
     const shown = () => host.asked('app.badge').at(-1)?.count;
     page.send('tray:update-badge', { emails: 3.9 });
     page.send('tray:update-badge', { tasks: 4, onCall: true });
@@ -150,10 +147,13 @@ describe('what waits for the person', () => {
     expect(shown()).toBe(999_999);
     page.send('tray:update-badge', { emails: -1 });
     expect(shown()).toBe(4);
+    module.refuseWaiting?.();
+    page.send('tray:update-badge', { emails: 2 });
+    expect(shown()).toBe(2);
   });
 
   it('is drawn by the page for the taskbar of Windows, the last number alone', async () => {
-    const { host, page } = await answering(register, 'win32');
+    const { host, page } = await answering(registerBadgeIpc, 'win32');
     const drawn: string[] = [];
     host.reply('page.run', ({ script }) => {
       drawn.push(/fillText\('(.*?)'/.exec(script)?.[1] ?? '');

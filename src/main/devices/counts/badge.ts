@@ -2,13 +2,14 @@ import { notifications } from '../../../shared/contracts/page-bridge/service-fam
 import { safely } from '../../../shared/guarded.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { badgeIcons } from './badge-icon.ts';
-import { normalizeBadgeCount, normalizeTrayCounts, type TrayCounts } from './tray-counts.ts';
+import { createTrayCounts, normalizeBadgeCount, normalizeTrayCounts } from './tray-counts.ts';
 
 /** Shows how much waits for the person on the program's icon, where the system has a place for it. */
-export function registerBadgeIpc(
-  { desktop: { application, channels }, workspacePage }: PageModuleGround,
-  counts: TrayCounts,
-): PageModule {
+export function registerBadgeIpc({
+  desktop: { application, channels },
+  workspacePage,
+}: PageModuleGround): PageModule {
+  const counts = createTrayCounts();
   const createBadgeIcon = badgeIcons(workspacePage);
   let shown = 0;
 
@@ -36,5 +37,6 @@ export function registerBadgeIpc(
     const count = normalizeBadgeCount(value);
     if (count !== null) show(count);
   });
-  return Object.freeze<PageModule>({ name: 'badge', dispose: counts.reset });
+  // Covered or gone, the page has nothing waiting that anybody should hear of.
+  return Object.freeze<PageModule>({ name: 'badge', refuseWaiting: counts.reset });
 }

@@ -5,8 +5,6 @@ const COUNTED = ['emails', 'teams', 'whatsapp', 'reminders', 'tasks'] as const;
 
 type Counts = Readonly<Record<(typeof COUNTED)[number], number>> & { readonly onCall: boolean };
 
-export type TrayCounts = ReturnType<typeof createTrayCounts>;
-
 const NOTHING: Counts = Object.freeze({
   ...{ emails: 0, teams: 0, whatsapp: 0, reminders: 0, tasks: 0 },
   onCall: false,

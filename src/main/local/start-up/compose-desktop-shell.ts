@@ -8,7 +8,6 @@ import type {
   RecordingQuestions,
 } from '../../desktop-shell/desktop-shell-ports.ts';
 import { createLocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
-import { createTrayCounts } from '../../devices/counts/tray-counts.ts';
 import { createMediaAccess } from '../../devices/media/media-access.ts';
 import { createSystemConsent } from '../../devices/media/system-consent.ts';
 import { createDoNotDisturb } from '../../devices/notifications/do-not-disturb.ts';
@@ -99,7 +98,6 @@ export function composeDesktopShell(
     zoom: pageZoom.kept,
   });
 
-  const trayCounts = createTrayCounts();
   const doNotDisturb = createDoNotDisturb();
   const bundle = ownBundle(app);
   const mediaAccess = createMediaAccess(pageDesktop, bundle);
@@ -118,7 +116,6 @@ export function composeDesktopShell(
     bundle,
     mediaAccess,
     externalAddress,
-    trayCounts,
     doNotDisturb,
     keepZoom: pageZoom.keep,
     front,
@@ -134,7 +131,6 @@ export function composeDesktopShell(
     desktop: pageDesktop,
     mainWindow,
     siteFilter: ground.siteFilter,
-    trayCounts,
     isDNDEnabled: doNotDisturb.isDNDEnabled,
     preferences: ground.preferences,
     questions: recordingQuestions(say, windows, application),

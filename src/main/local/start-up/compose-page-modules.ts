@@ -7,7 +7,6 @@ import { registerAppIdentityIpc } from '../../devices/app-identity.ts';
 import { registerClipboardIpc } from '../../devices/clipboard/clipboard.ts';
 import { registerContextMenu } from '../../devices/context-menu/context-menu.ts';
 import { registerBadgeIpc } from '../../devices/counts/badge.ts';
-import type { TrayCounts } from '../../devices/counts/tray-counts.ts';
 import { registerDisplayScaleIpc } from '../../devices/display-scale.ts';
 import { registerLocalAutoStartIpc } from '../../devices/login-item/auto-start-calls.ts';
 import { registerDisplayMediaPicker } from '../../devices/media/display-media-picker.ts';
@@ -51,7 +50,6 @@ export function composePageModules({
   bundle,
   mediaAccess,
   externalAddress,
-  trayCounts,
   doNotDisturb,
   keepZoom,
   front,
@@ -60,7 +58,7 @@ export function composePageModules({
 }: PageModulePorts): readonly PageModuleMaker[] {
   return [
     ground => registerLocalAutoStartIpc(ground, settings.openAtLogin ?? null),
-    ground => registerBadgeIpc(ground, trayCounts),
+    registerBadgeIpc,
     registerWindowControlsIpc,
     ground => registerExternalLinkIpc(ground, externalAddress),
     registerFileIpc,
@@ -105,7 +103,6 @@ interface PageModulePorts {
   readonly bundle: BundleProperties;
   readonly mediaAccess: MediaAccess;
   readonly externalAddress: ExternalAddressQuestion;
-  readonly trayCounts: TrayCounts;
   readonly doNotDisturb: DoNotDisturb;
   readonly keepZoom: (factor: number) => unknown;
   readonly front: LocalFront | undefined;
