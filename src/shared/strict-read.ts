@@ -5,7 +5,7 @@ export type Fields = Readonly<Record<string, unknown>>;
 export type Shape = Readonly<Record<string, Guard<unknown>>>;
 
 /** What a reader of these members answers. */
-export type Read<Required extends Shape, Optional extends Shape> = {
+export type Read<Required extends Shape, Optional extends Shape = Record<never, never>> = {
   readonly [K in keyof Required]: Guarded<Required[K]>;
 } & { readonly [K in keyof Optional]?: Guarded<Optional[K]> };
 

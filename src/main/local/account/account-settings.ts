@@ -8,10 +8,13 @@ import {
   oneOf,
   text,
 } from '../../../shared/strict-read.ts';
-import { resolveTiming, settingsError } from '../configuration/checked-settings.ts';
+import {
+  type RefuseSetting,
+  refusingSettings,
+  resolveTiming,
+} from '../configuration/checked-settings.ts';
 import type { AccountSection } from '../configuration/configuration.ts';
 import {
-  type AccountTiming,
   DEFAULT_SCOPES,
   DEFAULT_TIMING,
   DOOR_F_DOMAIN_HINT,
@@ -24,48 +27,10 @@ import {
 } from './account-build.ts';
 
 /** Where and how people sign in, checked once at the start. */
-export interface AccountSettings {
-  readonly serviceOrigin: string;
-  /** The sign-in directory's address of its tenant, without a slash at the end. */
-  readonly authority: string;
-  readonly authorityOrigin: string;
-  readonly authorityHost: string;
-  readonly tenantId: string;
-  readonly platformIssuer: string;
-  readonly clientId: string;
-  readonly scopes: readonly string[];
-  readonly returnAddressHost: ReturnAddressHost;
-  readonly prompt: SignInPrompt;
-  readonly authorizeUrl: string;
-  readonly tokenUrl: string;
-  readonly timing: AccountTiming;
-  /** The ways in are doors, in the log too: E by email, F by Google or Apple, M by Microsoft. */
-  readonly doorF: DoorF;
-  readonly doorM: DoorM | null;
-}
+export type AccountSettings = ReturnType<typeof resolveAccountSettings>;
 
 export type ReturnAddressHost = 'localhost' | '127.0.0.1';
 export type SignInPrompt = 'select_account' | 'login';
-
-/** Google and Apple accounts, which sign in through the directory. */
-type DoorF = Readonly<Record<DoorFWay, DoorFClient | null>>;
-
-export interface DoorFClient {
-  readonly way: DoorFWay;
-  readonly clientId: string;
-  readonly domainHint: string | null;
-}
-
-/** Microsoft accounts, which sign in at Microsoft itself. */
-export interface DoorM {
-  readonly clientId: string;
-  readonly loginOrigin: string;
-  readonly authorityHost: string;
-  readonly authorizeUrl: string;
-  readonly tokenUrl: string;
-  readonly scopes: readonly string[];
-  readonly issuerTemplate: string;
-}
 
 /** The configuration's account section, and what only a development start or a test gives. */
 export interface AccountSettingsInput extends AccountSection {
@@ -74,17 +39,17 @@ export interface AccountSettingsInput extends AccountSection {
   readonly doorM?: Readonly<{ clientId?: string; loginOrigin?: string }> | undefined;
 }
 
-class AccountSettingsError extends settingsError(
+const refuse: RefuseSetting = refusingSettings(
   'AccountSettingsError',
   'ACCOUNT_SETTING_INVALID',
   'Vimra account',
-) {}
+);
 
 /** The first setting out of form is the one that the error names. */
 export function resolveAccountSettings(
   input: AccountSettingsInput,
   context: { readonly allowLoopbackHttp: boolean },
-): AccountSettings {
+) {
   const allowLoopbackHttp = context.allowLoopbackHttp === true;
   const pinned = VIMRA_ACCOUNT_DIRECTORY;
 
@@ -118,6 +83,7 @@ export function resolveAccountSettings(
 
   return deepFreeze({
     serviceOrigin,
+    /** The sign-in directory's address of its tenant, without a slash at the end. */
     authority,
     authorityOrigin: origin,
     authorityHost,
@@ -129,9 +95,10 @@ export function resolveAccountSettings(
     prompt,
     ...endpoints(authority),
     timing,
+    /** The ways in are doors, in the log too: E by email, F by Google or Apple, M by Microsoft. */
     doorF,
     doorM,
-  });
+  } as const);
 }
 
 /** An address to which what signs a person in may travel. */
@@ -144,27 +111,31 @@ function parseAddress(value: unknown, setting: string, allowLoopbackHttp: boolea
   return url;
 }
 
-function resolveDoorF(input: unknown, doorEClient: string): DoorF {
+/** Google and Apple accounts, which sign in through the directory. */
+function resolveDoorF(input: unknown, doorEClient: string) {
   const clients = members(input, ['google', 'apple'], 'doorF');
   const google = doorFClient('google', clients.google, [doorEClient]);
   const apple = doorFClient('apple', clients.apple, [doorEClient, google?.clientId]);
-  return { google, apple };
+  return { google, apple } as const;
 }
 
-function doorFClient(
-  way: DoorFWay,
-  given: unknown,
-  taken: readonly (string | undefined)[],
-): DoorFClient | null {
+export type DoorFClient = NonNullable<ReturnType<typeof doorFClient>>;
+
+function doorFClient(way: DoorFWay, given: unknown, taken: readonly (string | undefined)[]) {
   const clientId = ownClient(given ?? doorFDefaultClientId(way), taken, `doorF.${way}`);
-  return clientId === null ? null : { way, clientId, domainHint: DOOR_F_DOMAIN_HINT[way] };
+  return clientId === null
+    ? null
+    : ({ way, clientId, domainHint: DOOR_F_DOMAIN_HINT[way] } as const);
 }
+
+/** Microsoft accounts, which sign in at Microsoft itself. */
+export type DoorM = NonNullable<ReturnType<typeof resolveDoorM>>;
 
 function resolveDoorM(
   input: unknown,
   otherClients: readonly (string | undefined)[],
   allowLoopbackHttp: boolean,
-): DoorM | null {
+) {
   const door = members(input, ['clientId', 'loginOrigin'], 'doorM');
   const clientId = ownClient(
     door.clientId ?? doorMDefaultClientId(),
@@ -189,7 +160,7 @@ function resolveDoorM(
     ...endpoints(`${loginOrigin}/${authoritySegment}`),
     scopes,
     issuerTemplate,
-  };
+  } as const;
 }
 
 function endpoints(authority: string) {
@@ -228,10 +199,6 @@ function read<T>(value: unknown, guard: Guard<T>, setting: string): T {
 
 function insist(holds: boolean, setting: string): asserts holds {
   if (!holds) refuse(setting);
-}
-
-function refuse(setting: string): never {
-  throw new AccountSettingsError(setting);
 }
 
 const isAddressText = text(300);

@@ -1,7 +1,7 @@
 import { GOOGLE_DRIVE_CLIENT_ID, GOOGLE_MAIL_CLIENT_ID } from '../../../shared/build-values.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
-import { resolveTiming, settingsError } from '../configuration/checked-settings.ts';
+import { refusingSettings, resolveTiming } from '../configuration/checked-settings.ts';
 import {
   CONNECTION_TIMING_RANGES,
   DEFAULT_CONNECTION_TIMING,
@@ -15,34 +15,18 @@ import {
 import { PROVIDER_ORIGINS } from '../connections/providers/provider-addresses.ts';
 import {
   allowedOrigins,
-  type GoogleSettings,
   googleSettings,
-  type MicrosoftSettings,
   microsoftSettings,
 } from '../connections/providers/provider-settings.ts';
-import type { TokenKeeperTiming } from '../connections/tokens/token-keeper.ts';
 
 declareKelvoraGoogleClient(GOOGLE_DRIVE_CLIENT_ID);
 const ABOUT_FIELDS = encodeURIComponent('user(permissionId,emailAddress,displayName)');
 
 /** Where drives are connected, and as which client; checked once and never changed. */
-export interface FilesSettings {
-  readonly microsoft: MicrosoftSettings;
-  readonly google: GoogleDriveSettings;
-  readonly timing: TokenKeeperTiming;
-  /** All that the drive connections may reach. */
-  readonly allowedOrigins: readonly string[];
-}
+export type FilesSettings = ReturnType<typeof resolveFilesSettings>;
+export type GoogleDriveSettings = FilesSettings['google'];
 
-export interface GoogleDriveSettings extends GoogleSettings {
-  readonly aboutUrl: string;
-}
-
-class FilesSettingsError extends settingsError(
-  'FilesSettingsError',
-  'LOCAL_FILES_SETTING_INVALID',
-  'files',
-) {}
+const refuse = refusingSettings('FilesSettingsError', 'LOCAL_FILES_SETTING_INVALID', 'files');
 
 const PINNED = deepFreeze({
   origins: { ...PROVIDER_ORIGINS, googleDriveApiOrigin: 'https://www.googleapis.com' },
@@ -63,7 +47,7 @@ export type FilesSettingsOverrides = PinnedOverrides<typeof PINNED>;
 export function resolveFilesSettings(
   overrides: FilesSettingsOverrides = {},
   { allowLoopbackHttp, timing }: SettingsContext = {},
-): FilesSettings {
+) {
   const given = pinnedSettings(PINNED, overrides, { allowLoopbackHttp, refuse });
   const { googleDriveClientId: clientId, googleDriveApiOrigin: driveOrigin } = given;
   // With one client for both, whoever allows the workspace their files would allow it their mail.
@@ -84,10 +68,7 @@ export function resolveFilesSettings(
     microsoft,
     google,
     timing: resolveTiming(timing, DEFAULT_CONNECTION_TIMING, CONNECTION_TIMING_RANGES, refuse),
+    /** All that the drive connections may reach. */
     allowedOrigins: allowedOrigins(microsoft, google),
-  });
-}
-
-function refuse(setting: string): never {
-  throw new FilesSettingsError(setting);
+  } as const);
 }

@@ -1,16 +1,12 @@
 import { isFiniteNumber, isRecord } from '../../../shared/strict-read.ts';
 
-/** Makes an error class that names a refused setting, never its value. */
-export function settingsError<const Code extends string>(name: string, code: Code, what: string) {
-  return class SettingsError extends Error {
-    readonly code = code;
-    readonly setting: string;
+export type RefuseSetting = (setting: string) => never;
 
-    constructor(setting: string) {
-      super(`The ${what} setting "${setting}" is missing or not in the expected form.`);
-      this.name = name;
-      this.setting = setting;
-    }
+/** Throws an error that names the refused setting, never its value. */
+export function refusingSettings(name: string, code: string, what: string): RefuseSetting {
+  return setting => {
+    const message = `The ${what} setting "${setting}" is missing or not in the expected form.`;
+    throw Object.assign(new Error(message), { name, code, setting });
   };
 }
 
@@ -22,7 +18,7 @@ export function resolveTiming<Name extends string>(
   given: unknown,
   defaults: Readonly<Record<Name | 'backoffBaseMs' | 'backoffCapMs', number>>,
   ranges: Ranges<Name>,
-  refuse: (setting: string) => never,
+  refuse: RefuseSetting,
 ): Readonly<Record<Name, number>> {
   if (given !== undefined && !isRecord(given)) refuse('timing');
   const timing: Record<keyof typeof defaults, number> = { ...defaults };

@@ -1,25 +1,23 @@
 import type { Outcome } from '../../../shared/coded-error.ts';
-import {
-  CONNECTION_PROVIDERS,
-  type ConnectionProvider,
-} from '../../../shared/contracts/connection-providers.ts';
+import { CONNECTION_PROVIDERS } from '../../../shared/contracts/connection-providers.ts';
 import {
   distinctListOf,
+  type Fields,
   isAnything,
   isUuid,
   oneOf,
   readRecord,
 } from '../../../shared/strict-read.ts';
-import type { AccountFacts } from '../connections/channel/account-facts.ts';
-import { type AskOf, channelProtocol } from '../connections/channel/channel-protocol.ts';
 import {
-  type CommonAsks,
-  type CommonReplies,
+  type AskOf,
+  channelProtocol,
+  type ReadBy,
+} from '../connections/channel/channel-protocol.ts';
+import {
   commonAsks,
   commonReplies,
   readTokenReply,
   TOKEN_ASK,
-  type TokenAsk,
   WAITS,
 } from '../connections/channel/common-messages.ts';
 import { COMMON_REFUSALS, type ConnectionCode } from '../connections/connection-codes.ts';
@@ -27,70 +25,62 @@ import {
   grantedPurposes,
   isAccountId,
   MAIL_PURPOSES,
-  type MailPurpose,
   readAccountFacts,
   readGrantedScopes,
   scopesFor,
 } from './mail-channel-protocol.ts';
 
-/** The members of each ask, beside `type`, `id` and `op`. */
-export interface MailAsks extends CommonAsks {
-  readonly connect: Readonly<{
-    provider: ConnectionProvider;
-    /** The backend program's own name for this connect, by which it may cancel it. */
-    connectId: string;
-    purposes: readonly MailPurpose[];
-  }>;
-  readonly 'access-token': TokenAsk & { readonly purpose: MailPurpose };
-}
-export type MailAsk<Op extends keyof MailAsks = keyof MailAsks> = AskOf<MailAsks, Op>;
-
-export interface MailReplies extends CommonReplies<AccountFacts> {
-  readonly connect: Readonly<{ account: AccountFacts }>;
-}
-/** An answer before it has the id of its ask. */
-export type MailReply<Op extends keyof MailAsks> = Outcome<MailReplies[Op], ConnectionCode>;
-
 const isPurpose = oneOf(MAIL_PURPOSES);
 const CONNECT = {
   provider: oneOf(CONNECTION_PROVIDERS),
+  /** The backend program's own name for this connect, by which it may cancel it. */
   connectId: isUuid,
   purposes: distinctListOf(isPurpose),
 };
+
+/** The members of each ask, beside `type`, `id` and `op`. */
+const ASKS = {
+  ...commonAsks(isAccountId),
+  connect(own: Fields) {
+    const read = readRecord(own, CONNECT);
+    // In their own order, and the mail among them.
+    const purposes = Object.freeze(MAIL_PURPOSES.filter(one => read?.purposes.includes(one)));
+    return read && purposes.includes('mail') ? { ...read, purposes } : null;
+  },
+  'access-token'(own: Fields) {
+    const read = readRecord(own, { ...TOKEN_ASK, purpose: isPurpose });
+    return read && isAccountId(read.provider, read.accountId) ? read : null;
+  },
+};
+export type MailAsks = ReadBy<typeof ASKS>;
+export type MailAsk<Op extends keyof MailAsks = keyof MailAsks> = AskOf<MailAsks, Op>;
+
+const REPLIES = {
+  ...commonReplies(readAccountFacts),
+  connect(own: Fields, { provider, purposes }: MailAsk<'connect'>) {
+    const account = readAccountFacts(readRecord(own, { account: isAnything })?.account);
+    if (account?.provider !== provider || account.state !== 'connected') return null;
+    const asked = scopesFor(provider, purposes);
+    return account.grantedScopes.every(scope => asked.includes(scope)) ? { account } : null;
+  },
+  'access-token'(own: Fields, ask: MailAsk<'access-token'>, nowMs: number) {
+    const { provider, purpose, minValidityMs } = ask;
+    const read = readTokenReply(own, minValidityMs, nowMs);
+    const grantedScopes = readGrantedScopes(provider, read?.grantedScopes);
+    if (!read || !grantedScopes || !grantedPurposes(provider, grantedScopes)[purpose]) return null;
+    return { ...read, grantedScopes };
+  },
+};
+export type MailReplies = ReadBy<typeof REPLIES>;
+/** An answer before it has the id of its ask. */
+export type MailReply<Op extends keyof MailAsks> = Outcome<MailReplies[Op], ConnectionCode>;
 
 /** What the backend program and the shell say to each other about mailboxes, on its port. */
 export const MAIL_PROTOCOL = channelProtocol<MailAsks, MailReplies>({
   word: 'mail',
   waits: { ...WAITS.common, connect: WAITS.inBrowser },
-  asks: {
-    ...commonAsks(isAccountId),
-    connect(own) {
-      const read = readRecord(own, CONNECT);
-      // In their own order, and the mail among them.
-      const purposes = Object.freeze(MAIL_PURPOSES.filter(one => read?.purposes.includes(one)));
-      return read && purposes.includes('mail') ? { ...read, purposes } : null;
-    },
-    'access-token'(own) {
-      const read = readRecord(own, { ...TOKEN_ASK, purpose: isPurpose });
-      return read && isAccountId(read.provider, read.accountId) ? read : null;
-    },
-  },
-  replies: {
-    ...commonReplies(readAccountFacts),
-    connect(own, { provider, purposes }) {
-      const account = readAccountFacts(readRecord(own, { account: isAnything })?.account);
-      if (account?.provider !== provider || account.state !== 'connected') return null;
-      const asked = scopesFor(provider, purposes);
-      return account.grantedScopes.every(scope => asked.includes(scope)) ? { account } : null;
-    },
-    'access-token'(own, { provider, purpose, minValidityMs }, nowMs) {
-      const read = readTokenReply(own, minValidityMs, nowMs);
-      const grantedScopes = readGrantedScopes(provider, read?.grantedScopes);
-      if (!read || !grantedScopes || !grantedPurposes(provider, grantedScopes)[purpose])
-        return null;
-      return { ...read, grantedScopes };
-    },
-  },
+  asks: ASKS,
+  replies: REPLIES,
   refusals: () => MAIL_REFUSALS,
 });
 

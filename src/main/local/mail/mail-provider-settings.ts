@@ -1,7 +1,7 @@
 import { GOOGLE_MAIL_CLIENT_ID } from '../../../shared/build-values.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
-import { type Ranges, resolveTiming, settingsError } from '../configuration/checked-settings.ts';
+import { type Ranges, refusingSettings, resolveTiming } from '../configuration/checked-settings.ts';
 import {
   CONNECTION_TIMING_RANGES,
   DEFAULT_CONNECTION_TIMING,
@@ -15,9 +15,7 @@ import {
 import { PROVIDER_ORIGINS } from '../connections/providers/provider-addresses.ts';
 import {
   allowedOrigins,
-  type GoogleSettings,
   googleSettings,
-  type MicrosoftSettings,
   microsoftSettings,
 } from '../connections/providers/provider-settings.ts';
 
@@ -25,36 +23,19 @@ declareKelvoraGoogleClient(GOOGLE_MAIL_CLIENT_ID);
 export const GOOGLE_ISSUER = PROVIDER_ORIGINS.googleAccountsOrigin;
 
 /** Where mailboxes are connected, and as which client; checked once and never changed. */
-export interface MailSettings {
-  readonly microsoft: MicrosoftSettings;
-  readonly google: GoogleMailSettings;
-  readonly contactsOffered: boolean;
-  readonly timing: MailTiming;
-  /** All that the mail connections may reach. */
-  readonly allowedOrigins: readonly string[];
-}
-
-export interface GoogleMailSettings extends GoogleSettings {
-  readonly issuer: string;
-  readonly prompt: 'select_account consent';
-}
+export type MailSettings = ReturnType<typeof resolveMailSettings>;
+export type GoogleMailSettings = MailSettings['google'];
 
 export const DEFAULT_MAIL_TIMING = Object.freeze({
   ...DEFAULT_CONNECTION_TIMING,
   activityPollMs: 15_000,
 });
-type MailTiming = Readonly<Record<keyof typeof DEFAULT_MAIL_TIMING, number>>;
-
-const TIMING_RANGES: Ranges<keyof MailTiming> = Object.freeze({
+const TIMING_RANGES: Ranges<keyof typeof DEFAULT_MAIL_TIMING> = Object.freeze({
   ...CONNECTION_TIMING_RANGES,
   activityPollMs: [50, 300_000],
 });
 
-class MailSettingsError extends settingsError(
-  'MailSettingsError',
-  'LOCAL_MAIL_SETTING_INVALID',
-  'mail',
-) {}
+const refuse = refusingSettings('MailSettingsError', 'LOCAL_MAIL_SETTING_INVALID', 'mail');
 
 const PINNED = deepFreeze({
   origins: { ...PROVIDER_ORIGINS, googleIssuer: GOOGLE_ISSUER },
@@ -74,7 +55,7 @@ export type MailSettingsOverrides = PinnedOverrides<typeof PINNED>;
 export function resolveMailSettings(
   overrides: MailSettingsOverrides = {},
   { allowLoopbackHttp, timing }: SettingsContext = {},
-): MailSettings {
+) {
   const given = pinnedSettings(PINNED, overrides, { allowLoopbackHttp, refuse });
   const { googleClientId: clientId, googleIssuer: issuer } = given;
   const microsoft = microsoftSettings(given, true);
@@ -93,10 +74,7 @@ export function resolveMailSettings(
     google,
     contactsOffered: given.contactsOffered,
     timing: resolveTiming(timing, DEFAULT_MAIL_TIMING, TIMING_RANGES, refuse),
+    /** All that the mail connections may reach. */
     allowedOrigins: allowedOrigins(microsoft, google),
-  });
-}
-
-function refuse(setting: string): never {
-  throw new MailSettingsError(setting);
+  } as const);
 }

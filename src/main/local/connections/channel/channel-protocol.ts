@@ -36,6 +36,13 @@ export interface ChannelProtocol<Asks extends object, Replies extends RepliesTo<
 /** The members of each granted answer, beside `type`, `id` and `ok`. */
 export type RepliesTo<Asks> = Readonly<Record<keyof Asks, object>>;
 
+/** What the readers of each operation's messages answer. */
+export type ReadBy<Readers> = {
+  readonly [Op in keyof Readers]: Readers[Op] extends (...given: never) => infer Members
+    ? NonNullable<Members>
+    : never;
+};
+
 /** What the backend program asks: each operation with its own members. */
 export type AskOf<Asks, Ops extends keyof Asks = keyof Asks> = {
   readonly [Op in Ops]: Readonly<{ id: number; op: Op }> & Asks[Op];

@@ -9,44 +9,13 @@ import {
   isUuid,
   listOf,
   oneOf,
+  type Read,
   readRecord,
   text,
   whole,
 } from '../../../../shared/strict-read.ts';
 import { isAccessToken } from '../tokens/grant-forms.ts';
-
-export type Nothing = Readonly<Record<never, never>>;
-
-/** What is asked alike of mailboxes and of drives. */
-export interface CommonAsks {
-  readonly list: Nothing;
-  /** By the backend program's own name for that connect. */
-  readonly 'cancel-connect': Readonly<{ connectId: string }>;
-  readonly disconnect: Readonly<{
-    provider: ConnectionProvider;
-    accountId: string;
-    revokeAtProvider: boolean;
-  }>;
-}
-
-export interface TokenAsk {
-  readonly provider: ConnectionProvider;
-  readonly accountId: string;
-  /** How long the token must still live, at the least. */
-  readonly minValidityMs: number;
-}
-
-export interface CommonReplies<Facts> {
-  readonly list: Readonly<{ accounts: readonly Facts[] }>;
-  readonly 'cancel-connect': Nothing;
-  readonly 'access-token': Readonly<{
-    accessToken: string;
-    /** In milliseconds since 1970. */
-    expiresAt: number;
-    grantedScopes: readonly string[];
-  }>;
-  readonly disconnect: Nothing;
-}
+import type { ReadBy } from './channel-protocol.ts';
 
 const BRIEF = { answeredMs: 5_000, givenUpMs: 10_000 };
 export const WAITS = Object.freeze({
@@ -62,13 +31,22 @@ export const WAITS = Object.freeze({
 
 const ACCOUNT = { provider: oneOf(CONNECTION_PROVIDERS), accountId: text(255) };
 
-export const TOKEN_ASK = { ...ACCOUNT, minValidityMs: whole(60_000, 1_800_000) };
+export const TOKEN_ASK = {
+  ...ACCOUNT,
+  /** How long the token must still live, at the least. */
+  minValidityMs: whole(60_000, 1_800_000),
+};
+export type TokenAsk = Read<typeof TOKEN_ASK>;
 
 export const readNothing = (own: Fields) => readRecord(own, {});
+
+/** What is asked alike of mailboxes and of drives. */
+export type CommonAsks = ReadBy<ReturnType<typeof commonAsks>>;
 
 export function commonAsks(isAccountId: (provider: ConnectionProvider, value: unknown) => boolean) {
   return {
     list: readNothing,
+    /** By the backend program's own name for that connect. */
     'cancel-connect': (own: Fields) => readRecord(own, { connectId: isUuid }),
     disconnect(own: Fields) {
       const read = readRecord(own, { ...ACCOUNT, revokeAtProvider: isBoolean });
@@ -111,6 +89,7 @@ const LATEST_TIME_MS = 8_640_000_000_000_000;
 const isShortList = listOf(isAnything, CONNECTION_PROVIDERS.length);
 const TOKEN = {
   accessToken: isAccessToken,
+  /** In milliseconds since 1970. */
   expiresAt: whole(0, LATEST_TIME_MS),
   grantedScopes: isAnything,
 };

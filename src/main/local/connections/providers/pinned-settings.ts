@@ -7,6 +7,7 @@ import {
 } from '../../../../shared/service-origin.ts';
 import { type Fields, type Guard, isBoolean, oneOf, text } from '../../../../shared/strict-read.ts';
 import type { ReturnAddressHost } from '../../account/account-settings.ts';
+import type { RefuseSetting } from '../../configuration/checked-settings.ts';
 
 /** What the build settles. */
 interface PinnedValues<Origin extends string, Client extends string, Switch extends string> {
@@ -34,8 +35,7 @@ export interface SettingsContext {
 }
 
 interface PinnedSettingsOptions extends Pick<SettingsContext, 'allowLoopbackHttp'> {
-  /** Throws the error that names the setting. */
-  readonly refuse: (setting: string) => never;
+  readonly refuse: RefuseSetting;
 }
 
 /** Takes what stands in place of the pinned values where a development run plays the providers. */

@@ -7,36 +7,13 @@ import {
   type PROVIDER_ORIGINS,
 } from './provider-addresses.ts';
 
-/** Where mailboxes or drives are connected, and as which client. */
-interface ProviderSettings {
-  readonly offered: boolean;
-  readonly clientId: string;
-  readonly authorizeUrl: string;
-  readonly returnAddressHost: ReturnAddressHost;
-  /** All that its connections may reach. */
-  readonly origins: readonly string[];
-}
-
-export interface MicrosoftSettings extends ProviderSettings {
-  readonly provider: 'microsoft';
-  readonly loginOrigin: string;
-  readonly exchangeUrl: string;
-  readonly profileUrl: string;
-  readonly prompt: 'select_account';
-}
-
-export interface GoogleSettings extends ProviderSettings {
-  readonly provider: 'google';
-  readonly tokenUrl: string;
-  readonly revokeUrl: string;
-  /** Hidden from listings and copies; empty when there is none. */
-  readonly desktopClientSecret: string;
-}
-
 /** What this run goes by, pinned or given in its place. */
 interface ResolvedValues extends Readonly<Record<keyof typeof PROVIDER_ORIGINS, string>> {
   readonly returnAddressHost: ReturnAddressHost;
 }
+
+/** Where mailboxes or drives are connected at Microsoft, and as which client. */
+export type MicrosoftSettings = ReturnType<typeof microsoftSettings>;
 
 export function microsoftSettings(
   {
@@ -46,7 +23,7 @@ export function microsoftSettings(
     returnAddressHost,
   }: ResolvedValues & { readonly microsoftClientId: string },
   isSwitchedOn: boolean,
-): MicrosoftSettings {
+) {
   return {
     provider: 'microsoft',
     offered: isSwitchedOn && clientId !== '',
@@ -56,8 +33,9 @@ export function microsoftSettings(
     profileUrl: microsoftProfileUrl(graphOrigin),
     prompt: 'select_account',
     returnAddressHost,
+    /** All that its connections may reach. */
     origins: [loginOrigin, graphOrigin],
-  };
+  } as const;
 }
 
 interface GoogleClient {
@@ -69,6 +47,8 @@ interface GoogleClient {
   readonly isSwitchedOn: boolean;
 }
 
+export type GoogleSettings = ReturnType<typeof googleSettings<object>>;
+
 export function googleSettings<More extends object>(
   {
     googleAccountsOrigin: accountsOrigin,
@@ -78,7 +58,7 @@ export function googleSettings<More extends object>(
   { clientId, clientValue: given, makersOwn, isSwitchedOn }: GoogleClient,
   more: More,
   furtherOrigins: readonly string[] = [],
-): GoogleSettings & More {
+) {
   const clientValue = given || heldGoogleClientValue(clientId);
   const isUsable = clientId !== makersOwn || clientValue !== '';
   const settings = {
@@ -94,6 +74,8 @@ export function googleSettings<More extends object>(
 }
 
 /** Both providers' together, each once. */
-export function allowedOrigins(...providers: readonly ProviderSettings[]): readonly string[] {
+export function allowedOrigins(
+  ...providers: readonly { readonly origins: readonly string[] }[]
+): readonly string[] {
   return [...new Set(providers.flatMap(({ origins }) => origins))];
 }

@@ -5,7 +5,7 @@ import { wait } from '../../../../shared/timers.ts';
 import type { AccountHttpTransport } from '../../account/service/account-http.ts';
 import type { Scheduler } from '../../account/session/scheduler.ts';
 import type { NetworkState } from '../../parts/part.ts';
-import type { CommonReplies, TokenAsk } from '../channel/common-messages.ts';
+import type { TokenAsk } from '../channel/common-messages.ts';
 import { CODES_OF, type ConnectionCode } from '../connection-codes.ts';
 import type { ConnectionKind } from '../connection-kind.ts';
 import type { ConnectionLog } from '../connection-log.ts';
@@ -21,7 +21,12 @@ export type TokenKeeper<Connection extends StoredAccount, Ask extends TokenAsk> 
   typeof createTokenKeeper<Connection, Ask>
 >;
 
-export type ServedToken = Readonly<{ ok: true }> & CommonReplies<never>['access-token'];
+export interface ServedToken {
+  readonly ok: true;
+  readonly accessToken: string;
+  readonly expiresAt: number;
+  readonly grantedScopes: readonly string[];
+}
 
 export interface TokenKeeperPorts<Connection extends StoredAccount> {
   readonly store: Pick<ConnectionStore<Connection>, 'read' | 'write'>;

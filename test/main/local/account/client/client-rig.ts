@@ -1,4 +1,7 @@
-import { DEFAULT_TIMING } from '../../../../../src/main/local/account/account-build.ts';
+import {
+  DEFAULT_TIMING,
+  MICROSOFT_SIGN_IN,
+} from '../../../../../src/main/local/account/account-build.ts';
 import type { DoorSignIn } from '../../../../../src/main/local/account/account-client.ts';
 import type {
   BrowserSignInCode,
@@ -15,15 +18,7 @@ import { DEVICE_KEY } from '../session-rig.ts';
 import { ORIGIN, playedService } from './played-service.ts';
 
 const client = (way: 'google' | 'apple') => ({ way, clientId: way, domainHint: null });
-const MICROSOFT: AccountClientPorts['settings']['doorM'] = {
-  clientId: 'microsoft',
-  loginOrigin: '',
-  authorityHost: '',
-  authorizeUrl: '',
-  tokenUrl: '',
-  scopes: [],
-  issuerTemplate: '',
-};
+const MICROSOFT = { ...MICROSOFT_SIGN_IN, clientId: 'microsoft', authorizeUrl: '', tokenUrl: '' };
 
 /** A computer whose disk, browser and account service outlive the runs of its program. */
 export function computer({ ways = ['google', 'microsoft'] as readonly SignInWay[] } = {}) {
