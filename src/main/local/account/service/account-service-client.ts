@@ -41,9 +41,8 @@ import {
 import { SERVICE_ROUTES, type ServiceRoute } from './service-routes.ts';
 import { isApplicationName, isRenewalHandle, isRequestId, isThumbprint } from './text-forms.ts';
 
-interface AccountServiceClientOptions extends Omit<ServiceExchangeOptions, 'now'> {
-  /** The clock by which the transport stamps its answers. */
-  readonly now?: (() => number) | undefined;
+interface AccountServiceClientOptions extends Omit<ServiceExchangeOptions, 'clock'> {
+  readonly clock?: ServiceExchangeOptions['clock'] | undefined;
 }
 
 export type AccountServiceClient = ReturnType<typeof createAccountServiceClient>;
@@ -53,11 +52,11 @@ export type AccountServiceClient = ReturnType<typeof createAccountServiceClient>
  * this computer's device key. What a refusal means for the sign-in is the caller's to decide.
  */
 export function createAccountServiceClient({
-  now = systemClock.now,
+  clock = systemClock,
   ...options
 }: AccountServiceClientOptions) {
   const { origin } = options;
-  const { call, edgeHoldSeconds, serviceTimeMs } = serviceExchange({ ...options, now });
+  const { call, edgeHoldSeconds, serviceTimeMs } = serviceExchange({ ...options, clock });
 
   /** Starts a session by what a sign-in at the directory gave, or by the one token of Microsoft's. */
   async function start(

@@ -1,4 +1,5 @@
 import { type Fields, oneOf, readRecord } from '../../../../shared/strict-read.ts';
+import type { Clock } from '../../../../shared/timers.ts';
 import { isServiceRefusalCode, rateLimitKindOf, SERVICE_REFUSAL_STATUS } from './account-codes.ts';
 import {
   type AccountHttpTransport,
@@ -19,7 +20,8 @@ export interface ServiceExchangeOptions {
   readonly transport: AccountHttpTransport;
   /** For each attempt. */
   readonly timeoutMs: number;
-  readonly now: () => number;
+  /** By its wall time the transport stamps its answers. */
+  readonly clock: Pick<Clock, 'now' | 'elapsed'>;
 }
 
 export interface ServiceCall<Value> {
@@ -48,12 +50,18 @@ export function serviceExchange({
   origin,
   transport,
   timeoutMs,
-  now,
+  clock: { now, elapsed },
 }: ServiceExchangeOptions): ServiceExchange {
   const holds = edgeHolds(now);
   let latestNonce: string | null = null;
-  let clockOffsetMs = 0;
-  const serviceTimeMs = () => now() + clockOffsetMs;
+  let learned = { offsetMs: 0, clockBeganMs: 0 };
+  const clockBeganMs = () => now() - elapsed();
+  /** A clock that was set since it was found wrong is right now, as far as anybody knows. */
+  const clockOffsetMs = () =>
+    Math.abs(clockBeganMs() - learned.clockBeganMs) < OFFSET_RETRY_THRESHOLD_MS
+      ? learned.offsetMs
+      : 0;
+  const serviceTimeMs = () => now() + clockOffsetMs();
 
   function learn(answer: TransportAnswer): Lesson | null {
     const nonce = singleHeader(answer, 'dpop-nonce');
@@ -62,8 +70,9 @@ export function serviceExchange({
     const dateMs = httpDateMs(singleHeader(answer, 'date') ?? '');
     if (dateMs === null) return { nonce, offsetMs: null };
     // The header names a whole second: its middle is the best guess.
-    clockOffsetMs = dateMs + 500 - answer.receivedAtMs;
-    return { nonce, offsetMs: clockOffsetMs };
+    const offsetMs = dateMs + 500 - answer.receivedAtMs;
+    learned = { offsetMs, clockBeganMs: clockBeganMs() };
+    return { nonce, offsetMs };
   }
 
   async function call<Value>(
@@ -81,7 +90,7 @@ export function serviceExchange({
       nonce: string | null,
       isRepeat: boolean,
     ): Promise<ServiceOutcome<Value>> {
-      const sentOffsetMs = clockOffsetMs;
+      const sentOffsetMs = clockOffsetMs();
       const proof = buildDeviceProof(key, {
         method: route.method,
         url,
@@ -107,7 +116,7 @@ export function serviceExchange({
       const lesson = learn(outcome);
       const result = interpret(asked, outcome, lesson !== null);
       if (result.ok) {
-        return { ...result, serverTimeMs: outcome.receivedAtMs + clockOffsetMs };
+        return { ...result, serverTimeMs: outcome.receivedAtMs + clockOffsetMs() };
       }
       // Judged by what this attempt sent and its own answer taught: other requests under way change
       // the shared nonce and clock meanwhile.

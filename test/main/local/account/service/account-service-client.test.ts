@@ -11,6 +11,7 @@ import {
 import { LOCAL_LEGAL_DOCUMENTS } from '../../../../../src/main/local/documents/legal-documents.ts';
 import { listenerList } from '../../../../../src/shared/listeners.ts';
 import { fieldsOf } from '../../../../../src/shared/strict-read.ts';
+import { systemClock } from '../../../../../src/shared/timers.ts';
 import {
   ADA,
   accountServiceForTest,
@@ -34,7 +35,12 @@ type Rig = Awaited<ReturnType<typeof accountServiceForTest>>;
 /** A computer with its own key and client. */
 function computer({ service: { origin } }: Rig, now = Date.now) {
   const transport = transportTo([origin], now);
-  const client = createAccountServiceClient({ origin, transport, timeoutMs: 20_000, now });
+  const client = createAccountServiceClient({
+    origin,
+    transport,
+    timeoutMs: 20_000,
+    clock: { ...systemClock, now },
+  });
   return { key: newDeviceKey(), client };
 }
 

@@ -32,7 +32,7 @@ function talk(...script: readonly (Said | TransportOutcome)[]) {
   const client = createAccountServiceClient({
     origin: 'https://account.test',
     timeoutMs: 1000,
-    now: clock.now,
+    clock,
     transport: {
       async send(request) {
         sent.push(request);
@@ -122,6 +122,15 @@ test.each([
   await client.issueSignInNonce(key);
   expect(sent).toHaveLength(requests);
   if (requests === 3) expect(claims()[2]?.iat).toBe(NOW / 1000 + 20);
+});
+
+test('a clock that was found wrong is believed again once it was set', async () => {
+  const { client, clock, key } = talk({ headers: dated(NOW + 7_200_000) });
+  await client.issueSignInNonce(key);
+  await clock.advance(60_000);
+  expect(client.serviceTimeMs()).toBe(NOW + 7_260_500);
+  clock.setNow(NOW + 7_260_000);
+  expect(client.serviceTimeMs()).toBe(NOW + 7_260_000);
 });
 
 test('only the service itself is believed', async () => {
