@@ -1,4 +1,4 @@
-import type { MainWindowPort } from '../../src/main/desktop-shell/window-ports.ts';
+import type { MainWindowPort } from '../../src/main/desktop-shell/main-window-port.ts';
 import type { PageGate } from '../../src/main/page-gate/page-gate.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
 import type { Window } from '../../src/platform/windows.ts';

@@ -1,10 +1,8 @@
 import type { Session } from '../../platform/sessions.ts';
-import type { LockReason } from '../../shared/contracts/account-messages.ts';
 import type { Log } from '../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import type { Clock } from '../../shared/timers.ts';
-import type { IdleLockHold, IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
-import type { ClosePages, PageOperation } from '../local/application/application-options.ts';
+import type { IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
 import type { LocalApplication } from '../local/application/local-application.ts';
 import type { LocalShellSettings } from '../local/preferences/local-shell-settings.ts';
 import type { MainWindowMaker } from '../main-window/main-window.ts';
@@ -13,38 +11,7 @@ import type { PageGate } from '../page-gate/page-gate.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import type { SiteFilter } from '../web-safety/site-filter.ts';
 import type { WorkGuard } from '../work-guard/work-guard.ts';
-import type { Leaving, MainWindowPort, ShellWindowHooks } from './window-ports.ts';
-
-/** Everything that faces the workspace's pages, as the rest of the program drives it. */
-export interface LocalDesktopShell {
-  readonly mainWindowPort: MainWindowPort;
-  /** The first phase of a lock that has time: the pages keep their work. */
-  beforeLock(reason: LockReason, deadlineAtMs: number): Promise<void>;
-  /**
-   * Before an operation that needs the pages gone: answers how to close them, after which none comes
-   * back by itself. Null: the person would lose something, and stays.
-   */
-  askToClosePages(operation: PageOperation): Promise<ClosePages | null>;
-  /** The program ends: the pages go out of sight and keep their work; later calls wait for the same. */
-  leave(): Promise<unknown>;
-  /** It does not end after all: the pages beside the workspace are seen again. */
-  comeBack(): void;
-  /** The cards' side, once it exists; only the first counts. */
-  attachShellWindow(hooks: ShellWindowHooks): void;
-  /**
-   * Loads the workspace's page anew if it speaks another language than the person chose, once no card
-   * lies above it: the person is asked first where something would be lost.
-   */
-  followLanguage(): Promise<void>;
-  /** What the browsers inside the workspace show goes, as before their data is cleared. */
-  closeBrowserViews(): void;
-  /** A quit that nobody can refuse goes past the pages. */
-  approveQuit(): void;
-  /** Keeps a lock from cutting a recording. */
-  readonly idleLock: IdleLockHold;
-  /** Nothing faces a page any more. */
-  dispose(): void;
-}
+import type { Leaving } from './window-ports.ts';
 
 export interface DesktopShellOptions {
   readonly application: Pick<

@@ -1,6 +1,6 @@
 import type { Page } from '../../platform/pages.ts';
 import { type Log, safely } from '../../shared/guarded.ts';
-import type { IdleLockHold } from '../idle-lock/idle-lock-ports.ts';
+import type { IdleLockHold } from '../idle-lock/idle-lock-hold.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import type { Leave } from '../work-guard/leave.ts';
 import type { WorkGuard } from '../work-guard/work-guard.ts';

@@ -8,9 +8,10 @@ import { setupLocalPowerService } from '../devices/power-service.ts';
 import { sessionDownloads } from '../files/downloads/session-downloads.ts';
 import { createCoverMedia } from '../idle-lock/cover-media.ts';
 import { createIdleLockHold } from '../idle-lock/idle-lock-hold.ts';
+import type { PageOperation } from '../local/application/application-options.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { borderlessMode } from '../utils/window-place.ts';
-import type { DesktopShellOptions, LocalDesktopShell } from './desktop-shell-ports.ts';
+import type { DesktopShellOptions } from './desktop-shell-ports.ts';
 import { setLanguageCookie } from './language-cookie.ts';
 import { leavingQuestion } from './leaving-question.ts';
 import { mainWindowPort } from './main-window-port.ts';
@@ -20,11 +21,13 @@ import { pageWindowRegistry } from './page-window-registry.ts';
 import { windowHolds } from './window-holds.ts';
 import type { ShellWindowHooks } from './window-ports.ts';
 
+export type LocalDesktopShell = ReturnType<typeof createLocalDesktopShell>;
+
 /**
  * Everything that faces the workspace's pages, put together once for the run. The cards' side comes
  * later, by `attachShellWindow`; until then nothing of it is shown.
  */
-export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesktopShell {
+export function createLocalDesktopShell(options: DesktopShellOptions) {
   const { application, desktop, mainWindow, gate, pageSession, log } = options;
   const { preferences, language } = options;
   const { clock = systemClock } = options;
@@ -169,7 +172,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       if (leave && registry.stays(window) && mayGo()) window.page.reload();
     }
   }
-  return Object.freeze<LocalDesktopShell>({
+  return Object.freeze({
     mainWindowPort: mainWindowPort({
       gate,
       mainWindow,
@@ -179,17 +182,28 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       question,
       fullScreen,
     }),
+    /** The first phase of a lock that has time: the pages keep their work. */
     beforeLock: teardown.beforeLock,
-    async askToClosePages(operation) {
+    /**
+     * Before an operation that needs the pages gone: answers how to close them, after which none comes
+     * back by itself. Null: the person would lose something, and stays.
+     */
+    async askToClosePages(operation: PageOperation) {
       // Nothing of it will be left, as the person has said.
       const mayClose = operation === 'removal' || (await question.confirm(operation));
       return mayClose ? teardown.closePageWindows : null;
     },
+    /** The program ends: the pages go out of sight and keep their work; later calls wait for the same. */
     leave: teardown.leave,
+    /** It does not end after all: the pages beside the workspace are seen again. */
     comeBack() {
       workGuard.withdrawApproval();
       teardown.comeBack();
     },
+    /**
+     * Loads the workspace's page anew if it speaks another language than the person chose, once no card
+     * lies above it: the person is asked first where something would be lost.
+     */
     followLanguage: singleFlight(async () => {
       await holds.free();
       const wanted = preferences.pageLanguage();
@@ -206,12 +220,17 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       // Else the cards would speak another language than the page until the next lock.
       else await application.followPageLanguage(spokenInPage);
     }),
+    /** What the browsers inside the workspace show goes, as before their data is cleared. */
     closeBrowserViews: teardown.closeViews,
+    /** A quit that nobody can refuse goes past the pages. */
     approveQuit: workGuard.approveQuit,
-    attachShellWindow(hooks) {
+    /** The cards' side, once it exists; only the first counts. */
+    attachShellWindow(hooks: ShellWindowHooks) {
       cards ??= hooks;
     },
+    /** Keeps a lock from cutting a recording. */
     idleLock,
+    /** Nothing faces a page any more. */
     dispose() {
       const step = (name: string, run: () => void) => guarded(log, `local-shell ${name}`, run);
       step('hand-off', showing.endHandOff);

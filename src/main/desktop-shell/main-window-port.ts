@@ -6,7 +6,8 @@ import type { LeavingQuestion } from './leaving-question.ts';
 import type { MainWindowShowing } from './main-window-showing.ts';
 import type { PageTeardown } from './page-teardown.ts';
 import type { WindowHolds } from './window-holds.ts';
-import type { MainWindowPort } from './window-ports.ts';
+
+export type MainWindowPort = ReturnType<typeof mainWindowPort>;
 
 /** The workspace's window as the cards' side may ask for it. */
 export function mainWindowPort({
@@ -25,7 +26,7 @@ export function mainWindowPort({
   readonly teardown: PageTeardown;
   readonly question: LeavingQuestion;
   readonly fullScreen: BorderlessMode;
-}): MainWindowPort {
+}) {
   function leaveFullScreen() {
     const window = mainWindow.getMainWindow();
     if (window === null || !fullScreen.isOn(window)) return () => {};
@@ -36,26 +37,39 @@ export function mainWindowPort({
     };
   }
 
-  return Object.freeze<MainWindowPort>({
+  return Object.freeze({
+    /**
+     * The workspace is about to open: whatever shows nothing of it yet gets ready. The answer throws
+     * that away, unless the workspace has taken it.
+     */
     getReady: mainWindow.getReady,
+    /** Makes the window, or brings it forward. */
     show: showing.show,
     hide: showing.hide,
-    reload: options => void showing.reload(options),
+    /** Loads the workspace's page anew; a hidden window comes up with it, unless it is to stay away. */
+    reload: (options?: { readonly staysHidden: boolean }) => void showing.reload(options),
+    /** The live window, one that closes included. */
     native: mainWindow.native,
+    /** Whether it is on the screen and not minimized. */
     windowShown() {
       const window = mainWindow.native();
       return window?.isVisible() === true && !window.isMinimized();
     },
+    /** Told of each new window before its page loads. */
     onMade: showing.onMade,
     onShown: showing.onShown,
     lastZoomFactor: gate.lastAppliedZoom,
+    /** The embedded views stay hidden while `owner` stands above them; null when refused. */
     holdBrowserViews: (owner?: Window) => holds.take(owner, gate.acquireBrowserViewHold),
+    /** No other page window shows while a PIN is typed in `owner`; null when refused. */
     holdPageForSecretEntry: (owner?: Window) => holds.take(owner, gate.acquireSecretEntryHold),
     holdOutOfFullScreen: (owner?: Window) => holds.take(owner, leaveFullScreen) ?? (() => {}),
     openPageDialogs: gate.openPageDialogs,
     onPageDialogsChanged: gate.onPageDialogsChanged,
+    /** The card of a failed page may show: no operation has closed the page on purpose. */
     pageUnavailableMayShow: () =>
       gate.pageGateEpoch() !== null && !gate.lockInProgress() && !teardown.closedForOperation(),
+    /** Asks where a recording or unsaved work would be lost; true: go on. */
     confirmCloseOrQuit: question.confirm,
     bringQuestionForward: question.bringQuestionForward,
   });

@@ -14,42 +14,6 @@ export interface WindowPlacement {
   readonly zoomFactor: number | null;
 }
 
-/** How the cards' side asks for the window of the open workspace. */
-export interface MainWindowPort {
-  /**
-   * The workspace is about to open: whatever shows nothing of it yet gets ready. The answer throws
-   * that away, unless the workspace has taken it.
-   */
-  getReady(): () => void;
-  /** Makes the window, or brings it forward. */
-  show(): void;
-  hide(): void;
-  /** Loads the workspace's page anew; a hidden window comes up with it, unless it is to stay away. */
-  reload(options?: { readonly staysHidden: boolean }): void;
-  /** The live window, one that closes included. */
-  native(): Window | null;
-  /** Whether it is on the screen and not minimized. */
-  windowShown(): boolean;
-  /** Told of each new window before its page loads. */
-  onMade(listener: (window: Window) => void): () => void;
-  onShown(listener: () => void): () => void;
-  lastZoomFactor(): number | null;
-
-  /** The embedded views stay hidden while `owner` stands above them; null when refused. */
-  holdBrowserViews(owner?: Window): Release | null;
-  /** No other page window shows while a PIN is typed in `owner`; null when refused. */
-  holdPageForSecretEntry(owner?: Window): Release | null;
-  holdOutOfFullScreen(owner?: Window): Release;
-
-  openPageDialogs(): number;
-  onPageDialogsChanged(listener: (count: number) => void): () => void;
-  /** The card of a failed page may show: no operation has closed the page on purpose. */
-  pageUnavailableMayShow(): boolean;
-  /** Asks where a recording or unsaved work would be lost; true: go on. */
-  confirmCloseOrQuit(kind: Leaving): Promise<boolean>;
-  bringQuestionForward(): boolean;
-}
-
 /** What the card of a covered workspace says. */
 export interface CoverCardState {
   /** The cover's number; a PIN counts only for the cover it was typed under. */

@@ -1,5 +1,7 @@
 import type { Page } from '../../platform/pages.ts';
-import { errorName, refused } from '../../shared/coded-error.ts';
+import type { Window } from '../../platform/windows.ts';
+import { errorName, type Outcome, refused } from '../../shared/coded-error.ts';
+import type { LockReason } from '../../shared/contracts/account-messages.ts';
 import { safely } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import { isFiniteNumber } from '../../shared/strict-read.ts';
@@ -14,13 +16,7 @@ import {
 } from './cover-bound.ts';
 import { type FirstCount, firstCount } from './first-count.ts';
 import { HOLD_EVENTS, type HoldEvent, type HoldMove, type HoldPhase } from './hold-events.ts';
-import type {
-  CoverReason,
-  HoldState,
-  IdleLockHold,
-  IdleLockHost,
-  UncoverAnswer,
-} from './idle-lock-ports.ts';
+import type { CoverReason, HoldState, IdleLockHost, UncoverAnswer } from './idle-lock-ports.ts';
 import { recordingNotice } from './recording-notice.ts';
 import { type ReportEnd, standingReport } from './standing-report.ts';
 
@@ -55,7 +51,13 @@ interface PassOptions {
   readonly restMs?: number;
 }
 
-export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
+export type IdleLockHold = ReturnType<typeof createIdleLockHold>;
+
+/**
+ * Keeps a lock from cutting a recording: while the workspace's page records, its windows are
+ * covered instead, until the PIN is typed or the page had its time to save.
+ */
+export function createIdleLockHold(host: IdleLockHost) {
   const { gate, clock, log, coverReasons = COVER_REASONS, coverExtension = false } = host;
   const tell = (code: string) => log(`local-shell idle lock: ${code}`);
   const listeners = listenerList<[state: HoldState]>(error =>
@@ -253,8 +255,9 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
     }
   }
 
-  return Object.freeze<IdleLockHold>({
-    idleLockWaits: (idleSeconds, limitSeconds) =>
+  return Object.freeze({
+    /** Asked at every idle check past the limit; true holds the lock back until the next one. */
+    idleLockWaits: (idleSeconds: number, limitSeconds: number) =>
       orLock('LOCAL_IDLE_HOLD_FAILED', () => {
         if (!isFiniteNumber(idleSeconds) || !isFiniteNumber(limitSeconds)) return false;
         if (gate.lockUnderWay()) return false;
@@ -262,7 +265,8 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
         return happen('idleLimitReached', { reasons: ['idle'], idleSeconds, limitSeconds });
       }),
 
-    lockCovers: (reason, idleSeconds, limitSeconds) =>
+    /** True: the workspace was covered in place of this lock. Without a limit it never is. */
+    lockCovers: (reason: LockReason, idleSeconds: number, limitSeconds: number | null) =>
       orLock('LOCAL_LOCK_COVER_FAILED', () => {
         const closedAt = closeAllowedAt;
         closeAllowedAt = null;
@@ -279,6 +283,7 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
         return happen('lockAsked', { ...lock, reasons });
       }),
 
+    /** True: the lock that closing the window causes will cover, so nothing needs to be asked. */
     closeCovers: () =>
       orLock('LOCAL_CLOSE_COVER_FAILED', () => {
         closeAllowedAt = null;
@@ -286,7 +291,8 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
         return isIdleLimit(host.limitSeconds()) && happen('closeAsked');
       }),
 
-    report(message, sender) {
+    /** What the page records now, in the page's own words. */
+    report(message: unknown, sender: Page) {
       const kinds = isMainPage(sender) ? readIdleLockReport(message) : null;
       if (kinds === null) {
         tell('LOCAL_IDLE_HOLD_REPORT_REFUSED');
@@ -299,7 +305,8 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
         changed();
       }
     },
-    outcome(message, sender) {
+    /** How many recordings the page could not save, in the page's own words. */
+    outcome(message: unknown, sender: Page) {
       const failed = isMainPage(sender) ? readIdleLockOutcome(message) : null;
       if (failed === null) tell('LOCAL_IDLE_HOLD_OUTCOME_REFUSED');
       else (pass?.outcome ?? phaseZeroOutcome)?.give(failed);
@@ -310,7 +317,11 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
     state,
     onChange: listeners.add,
 
-    async uncoverWithPin(number, proof): Promise<UncoverAnswer> {
+    /** The proof gets a test of whether its PIN still counts for this cover. */
+    async uncoverWithPin(
+      number: number,
+      proof: (coverStillOpen: () => boolean) => Promise<Outcome>,
+    ): Promise<UncoverAnswer> {
       const isOpen = () =>
         cover?.number === number && phase() === 'covered' && gate.coverModeActive();
       if (!isOpen()) return { uncovered: false, code: 'LOCAL_COVER_NOT_OPEN' };
@@ -325,6 +336,7 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
       changed();
       return { uncovered: true };
     },
+    /** The person stops the recording from the card: the page saves, then the workspace locks. */
     async stopAndLock() {
       const epoch = gate.pageGateEpoch();
       if (epoch === null) return;
@@ -337,6 +349,7 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
         isLocking = false;
       }
     },
+    /** The same before a close or quit, which locks by itself. */
     passBeforeClosing: () =>
       // Behind a cover no question follows.
       save({ thenLocks: false, ...(cover === null && { restMs: REST_BEFORE_QUESTION_MS }) }),
@@ -350,7 +363,8 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
         outcome: phaseZeroOutcome?.came ?? null,
       });
     },
-    lockStarted(cause) {
+    /** Told first of all at every lock and at the program's stop. */
+    lockStarted(cause: 'lock' | 'stop') {
       const isCut = cause === 'lock' && isCutByLock();
       const failed = pass?.outcome.value() ?? phaseZeroOutcome?.value();
       takeCover()?.drop();
@@ -366,10 +380,13 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
       changed();
     },
 
-    windowMadeWhileCovered: (window, { show }) => cover?.windowMade(window, show),
+    /** `show`: the window was to be seen, and is once the cover ends. */
+    windowMadeWhileCovered: (window: Window, { show }: { readonly show: boolean }) =>
+      cover?.windowMade(window, show),
     // Only once the step that makes it is over does the page exist whole.
-    pageMadeWhileCovered: page => queueMicrotask(() => cover?.pageMade(page)),
+    pageMadeWhileCovered: (page: Page) => queueMicrotask(() => cover?.pageMade(page)),
 
+    /** What became of a recording, told once after the next unlock. */
     takeRecordingNotice: () =>
       cover !== null || gate.pageGateEpoch() === null ? null : notice.take(),
     dispose() {

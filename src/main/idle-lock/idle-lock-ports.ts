@@ -1,9 +1,7 @@
 import type { Notification, NotificationOptions } from '../../platform/notifications.ts';
 import type { Page } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
-import type { Outcome, Refusal } from '../../shared/coded-error.ts';
-import type { LockReason } from '../../shared/contracts/account-messages.ts';
-import type { RecordingNotice } from '../../shared/contracts/local-window-contract.ts';
+import type { Refusal } from '../../shared/coded-error.ts';
 import type { Log } from '../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import type { Clock } from '../../shared/timers.ts';
@@ -34,51 +32,6 @@ export interface PhaseZeroPlan {
 
 export type UncoverAnswer =
   { readonly uncovered: true } | ({ readonly uncovered: false } & Omit<Refusal, 'ok'>);
-
-/**
- * Keeps a lock from cutting a recording: while the workspace's page records, its windows are
- * covered instead, until the PIN is typed or the page had its time to save.
- */
-export interface IdleLockHold {
-  /** Asked at every idle check past the limit; true holds the lock back until the next one. */
-  idleLockWaits(idleSeconds: number, limitSeconds: number): boolean;
-  /** True: the workspace was covered in place of this lock. Without a limit it never is. */
-  lockCovers(reason: LockReason, idleSeconds: number, limitSeconds: number | null): boolean;
-  /** True: the lock that closing the window causes will cover, so nothing needs to be asked. */
-  closeCovers(): boolean;
-
-  /** What the page records now, in the page's own words. */
-  report(message: unknown, sender: Page): void;
-  /** How many recordings the page could not save, in the page's own words. */
-  outcome(message: unknown, sender: Page): void;
-  recordingReported(): boolean;
-
-  covered(): boolean;
-  state(): HoldState;
-  onChange(listener: (state: HoldState) => void): () => void;
-
-  /** The proof gets a test of whether its PIN still counts for this cover. */
-  uncoverWithPin(
-    cover: number,
-    proof: (coverStillOpen: () => boolean) => Promise<Outcome>,
-  ): Promise<UncoverAnswer>;
-  /** The person stops the recording from the card: the page saves, then the workspace locks. */
-  stopAndLock(): Promise<void>;
-  /** The same before a close or quit, which locks by itself. */
-  passBeforeClosing(): Promise<void>;
-
-  phaseZeroBegins(): PhaseZeroPlan;
-  /** Told first of all at every lock and at the program's stop. */
-  lockStarted(cause: 'lock' | 'stop'): void;
-
-  /** `show`: the window was to be seen, and is once the cover ends. */
-  windowMadeWhileCovered(window: Window, made: { readonly show: boolean }): void;
-  pageMadeWhileCovered(page: Page): void;
-
-  /** What became of a recording, told once after the next unlock. */
-  takeRecordingNotice(): RecordingNotice | null;
-  dispose(): void;
-}
 
 /** What the hold asks of the workspace's side. */
 export interface IdleLockHost {

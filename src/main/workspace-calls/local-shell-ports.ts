@@ -4,7 +4,7 @@ import type {
 } from '../../shared/contracts/local-shell-contract.ts';
 import type { Log } from '../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
-import type { IdleLockHold } from '../idle-lock/idle-lock-ports.ts';
+import type { IdleLockHold } from '../idle-lock/idle-lock-hold.ts';
 import type { BackupRestoreChoice } from '../local/menus/backup-flows.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 

@@ -1,4 +1,4 @@
-import type { MainWindowPort } from '../../desktop-shell/window-ports.ts';
+import type { MainWindowPort } from '../../desktop-shell/main-window-port.ts';
 
 /**
  * The quit that the person asks for: first they are asked where a recording or unsaved work would

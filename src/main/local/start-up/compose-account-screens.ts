@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { writeFileAtomic } from '../../../shared/atomic-file.ts';
-import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
+import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { createAccountScreens } from '../account-screens/account-screens.ts';
 import type { LocalApplication } from '../application/local-application.ts';

@@ -1,5 +1,5 @@
 import { pathToFileURL } from 'node:url';
-import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
+import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import { lockSignalsFrom } from '../access/access-ports.ts';
 import { createVimraAccountClient } from '../account/client/create-account-client.ts';
 import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';

@@ -3,10 +3,8 @@ import type { ChannelEvent } from '../../../platform/channels.ts';
 import { fill } from '../../../shared/texts/text-record.ts';
 import { UI, type UiKey } from '../../../shared/texts/window-texts.ts';
 import { systemClock } from '../../../shared/timers.ts';
-import type {
-  LocalDesktopShell,
-  RecordingQuestions,
-} from '../../desktop-shell/desktop-shell-ports.ts';
+import type { RecordingQuestions } from '../../desktop-shell/desktop-shell-ports.ts';
+import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import { createLocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import { createMediaAccess } from '../../devices/media/media-access.ts';
 import { createSystemConsent } from '../../devices/media/system-consent.ts';

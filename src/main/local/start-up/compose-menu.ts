@@ -1,4 +1,4 @@
-import type { IdleLockHold } from '../../idle-lock/idle-lock-ports.ts';
+import type { IdleLockHold } from '../../idle-lock/idle-lock-hold.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { SettingPorts } from '../menus/application-menu.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';

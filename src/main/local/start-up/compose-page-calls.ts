@@ -1,5 +1,5 @@
 import { IDLE_LOCK_MINUTES_CHOICES } from '../../../shared/settings.ts';
-import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
+import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { clearLocalBrowsingData } from '../../web-safety/clear-browsing-data.ts';
 import { registerLocalShellIpc } from '../../workspace-calls/register-local-shell-ipc.ts';

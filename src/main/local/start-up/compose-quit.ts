@@ -1,4 +1,4 @@
-import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
+import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
 import type { SelfUpdate } from './compose-updates.ts';

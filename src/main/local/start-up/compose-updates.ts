@@ -1,7 +1,7 @@
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { updateText } from '../../../shared/texts/update-texts.ts';
 import { systemClock } from '../../../shared/timers.ts';
-import type { IdleLockHold } from '../../idle-lock/idle-lock-ports.ts';
+import type { IdleLockHold } from '../../idle-lock/idle-lock-hold.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { type LocalDataFolders, localDataFolders } from '../configuration/folders.ts';
 import type { TrayRow } from '../menus/local-tray.ts';

@@ -1,7 +1,7 @@
 import type { DesktopWords } from '../../../platform/protocol/records.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
-import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
-import type { IdleLockHold } from '../../idle-lock/idle-lock-ports.ts';
+import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
+import type { IdleLockHold } from '../../idle-lock/idle-lock-hold.ts';
 import { setLoopbackReturnShell } from '../account/browser/return-shell.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';

@@ -1,6 +1,6 @@
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
-import type { MainWindowPort } from '../../desktop-shell/window-ports.ts';
+import type { MainWindowPort } from '../../desktop-shell/main-window-port.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
 

@@ -2,7 +2,7 @@ import type {
   LocalWindowView,
   WindowScreen,
 } from '../../../shared/contracts/local-window-contract.ts';
-import type { MainWindowPort } from '../../desktop-shell/window-ports.ts';
+import type { MainWindowPort } from '../../desktop-shell/main-window-port.ts';
 import { shownZoom } from '../../utils/zoom-range.ts';
 import { overView } from '../cards/view-decorations.ts';
 import type { createLocalOverWindow } from './over-window.ts';

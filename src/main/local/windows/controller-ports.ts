@@ -6,7 +6,8 @@ import type {
   SignInWay,
 } from '../../../shared/contracts/local-window-contract.ts';
 import type { Clock } from '../../../shared/timers.ts';
-import type { MainWindowPort, ShellWindowHooks } from '../../desktop-shell/window-ports.ts';
+import type { MainWindowPort } from '../../desktop-shell/main-window-port.ts';
+import type { ShellWindowHooks } from '../../desktop-shell/window-ports.ts';
 import type { UncoverAnswer } from '../../idle-lock/idle-lock-ports.ts';
 import type { BorderlessMode } from '../../utils/window-place.ts';
 import type { ApplicationState } from '../application/application-state.ts';

@@ -1,7 +1,7 @@
 import type { Window } from '../../../platform/windows.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { Clock } from '../../../shared/timers.ts';
-import type { MainWindowPort } from '../../desktop-shell/window-ports.ts';
+import type { MainWindowPort } from '../../desktop-shell/main-window-port.ts';
 import { watchMainPage } from './local-page-watch.ts';
 
 /** Mostly the workspace comes sooner; drawing another card for a moment would hold it up. */

@@ -12,9 +12,9 @@ interface ResolvedValues extends Readonly<Record<keyof typeof PROVIDER_ORIGINS, 
   readonly returnAddressHost: ReturnAddressHost;
 }
 
-/** Where mailboxes or drives are connected at Microsoft, and as which client. */
 export type MicrosoftSettings = ReturnType<typeof microsoftSettings>;
 
+/** Where mailboxes or drives are connected at Microsoft, and as which client. */
 export function microsoftSettings(
   {
     microsoftLoginOrigin: loginOrigin,
