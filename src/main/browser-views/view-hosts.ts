@@ -5,7 +5,7 @@ import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { isOwnPage } from '../utils/own-page.ts';
 
 /** The windows whose pages may show views: the main one, and whoever is registered. */
-export interface ViewHosts {
+interface ViewHosts {
   /** Answers the removal. */
   register(window: Window): () => void;
   /** The window whose own page speaks; null: nobody who may have views. */

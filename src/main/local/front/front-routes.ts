@@ -32,7 +32,7 @@ export function isPlainTarget(target: string): boolean {
 }
 
 /** The target without its query. */
-export function pathOf(target: string): string {
+function pathOf(target: string): string {
   const query = target.indexOf('?');
   return query < 0 ? target : target.slice(0, query);
 }

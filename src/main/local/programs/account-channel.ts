@@ -180,7 +180,7 @@ function failAll({ waiting }: Attachment) {
   for (const answer of [...waiting.values()]) answer({ failure: 'LOCAL_ACCOUNT_UNREACHABLE' });
 }
 
-export type AccountResult<Op extends AccountOp> = Outcome<
+type AccountResult<Op extends AccountOp> = Outcome<
   { readonly value: AccountReply[Op] },
   BackendRefusalCode | ChannelCode
 >;

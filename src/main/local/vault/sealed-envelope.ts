@@ -25,7 +25,7 @@ interface SealedFormat<Purpose extends string> {
   readonly keyId?: string | undefined;
 }
 
-export type SealedReading<Purpose extends string> =
+type SealedReading<Purpose extends string> =
   | { readonly ok: true; readonly value: Buffer; readonly envelope: SealedLine<Purpose> }
   | SealedRefusal<SealedFailure | 'absent'>;
 

@@ -21,7 +21,7 @@ export interface TransferOptions {
 }
 
 /** When a transfer that hardly moves is given up. */
-export interface TransferBounds {
+interface TransferBounds {
   /** For the head of the answer, and for each further piece. */
   readonly stallTimeoutMs: number;
   readonly minBytesPerSecond: number;

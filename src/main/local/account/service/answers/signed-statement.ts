@@ -37,7 +37,7 @@ export interface IssuedStatement {
   readonly person?: StatementPerson;
 }
 
-export interface StatementPerson {
+interface StatementPerson {
   readonly email?: PersonText;
   /** The address only passes mail on. */
   readonly emailRelay?: true;
