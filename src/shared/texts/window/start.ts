@@ -79,19 +79,19 @@ export const START_TEXTS = {
     'ستُفتح مساحة عملك من جديد عندما تجهز النسخة الاحتياطية.',
   ),
   quitStopsBackup: p(
-    'הגיבוי עוד נשמר. סגירת Kelvora עוצרת אותו.',
+    'שמירת הגיבוי עוד לא הסתיימה. סגירת Kelvora עוצרת אותה.',
     'Your backup is still being saved. Closing Kelvora stops it.',
-    'لا تزال نسختك الاحتياطية تُحفظ. إغلاق Kelvora يوقف ذلك.',
+    'لم يكتمل حفظ نسختك الاحتياطية بعد. إغلاق Kelvora يوقفه.',
   ),
   quitStopsRestore: p(
     'השחזור עוד לא הסתיים. סגירת Kelvora עוצרת אותו.',
     'Your backup is still being restored. Closing Kelvora stops it.',
-    'لا تزال الاستعادة جارية. إغلاق Kelvora يوقفها.',
+    'لم تكتمل الاستعادة بعد. إغلاق Kelvora يوقفها.',
   ),
   quitStopsCheck: p(
-    'הגיבוי עוד נבדק. סגירת Kelvora עוצרת את הבדיקה.',
+    'בדיקת הגיבוי עוד לא הסתיימה. סגירת Kelvora עוצרת אותה.',
     'Your backup is still being checked. Closing Kelvora stops it.',
-    'لا يزال فحص نسختك الاحتياطية جاريًا. إغلاق Kelvora يوقفه.',
+    'لم يكتمل فحص نسختك الاحتياطية بعد. إغلاق Kelvora يوقفه.',
   ),
   keepKelvoraOpen: p('להשאיר את Kelvora פתוחה', 'Keep Kelvora open', 'إبقاء Kelvora مفتوحًا'),
   restoringTitle: p(
