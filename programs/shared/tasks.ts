@@ -20,7 +20,7 @@ const isSource = record({
 /** Where a download comes from. */
 export type Source = Guarded<typeof isSource>;
 
-export const isTaskKind = oneOf(['adding', 'download', 'copy', 'recording']);
+export const isTaskKind = oneOf(['adding', 'download', 'copy', 'recording', 'check']);
 
 /**
  * What a page has under way and would be lost with it, such as a film on its way in. The workspace

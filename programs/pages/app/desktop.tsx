@@ -91,7 +91,14 @@ letFocusBeHeard();
 render(
   <>
     <PrintedText />
-    <TitleBar desk={desk} tabs={tabs} elsewhere={elsewhere} recorder={recorder} size={size} />
+    <TitleBar
+      desk={desk}
+      tabs={tabs}
+      elsewhere={elsewhere}
+      recorder={recorder}
+      size={size}
+      tasks={tasks}
+    />
     <DeskWindows
       desk={desk}
       content={rooms.content({ recorder, player })}

@@ -57,10 +57,16 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
     await kept;
   }
 
+  let isAsked = false;
   async function mayGo(): Promise<boolean> {
-    if (!(await ports.tabs.mayClose())) return false;
-    // The program itself has asked whoever records. Who stays for anything else goes on recording.
-    return (await mayLeave(keepWork(), isWork)) && mayLeave(keepRecording(), isRecording);
+    isAsked = true;
+    try {
+      if (!(await ports.tabs.mayClose())) return false;
+      // The program itself has asked whoever records. Who stays for anything else goes on recording.
+      return (await mayLeave(keepWork(), isWork)) && (await mayLeave(keepRecording(), isRecording));
+    } finally {
+      isAsked = false;
+    }
   }
 
   async function mayLeave(kept: Promise<void>, isMeant: KindRule): Promise<boolean> {
@@ -79,7 +85,8 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
     return true;
   });
   guard.onWorkGuardCancelled(() => {
-    ports.withdrawQuestion();
+    // After their answer another question may be open already.
+    if (isAsked) ports.withdrawQuestion();
     ports.tabs.reopenDocuments();
   });
   /** Only of what is new: whoever leaves without their last changes is not asked about them again. */

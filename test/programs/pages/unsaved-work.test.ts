@@ -48,6 +48,8 @@ function page(...answers: readonly string[]) {
   const dirtied = vi.fn();
   const stopRecording = vi.fn(async () => {});
   let check: (mode: WorkGuardMode) => unknown = () => {};
+  let cancel = () => {};
+  const withdrawn = vi.fn();
   const answer = [...answers];
   guardUnsavedWork({
     guard: {
@@ -55,7 +57,10 @@ function page(...answers: readonly string[]) {
         check = handler;
         return () => {};
       },
-      onWorkGuardCancelled: () => () => {},
+      onWorkGuardCancelled(handler) {
+        cancel = handler;
+        return () => {};
+      },
       notifyWorkDirtied: dirtied,
     },
     idleLock: undefined,
@@ -68,7 +73,7 @@ function page(...answers: readonly string[]) {
       const given = answer.shift();
       return given === undefined ? (question.otherwise ?? new Promise(() => {})) : (given as never);
     },
-    withdrawQuestion() {},
+    withdrawQuestion: withdrawn,
     clock,
   });
   return {
@@ -80,7 +85,9 @@ function page(...answers: readonly string[]) {
     asked,
     dirtied,
     stopRecording,
+    withdrawn,
     check: (mode: WorkGuardMode) => check(mode),
+    cancel: () => cancel(),
   };
 }
 
@@ -123,6 +130,22 @@ it('who leaves without what cannot be kept is asked once', async () => {
   // The page goes on trying, which is no new work.
   await clock.advance(10_000);
   expect([asked.length, dirtied.mock.calls.length]).toEqual([1, 0]);
+});
+
+it('only its own question goes when the quit is called off', async () => {
+  const { clock, workspace, notes, check, cancel, withdrawn } = page();
+  workspace.isAway = true;
+  notes.add();
+  const answer = check('interactive');
+  await clock.advance(3_000);
+  cancel();
+  expect(withdrawn).toHaveBeenCalledTimes(1);
+  workspace.isAway = false;
+  await clock.advance(2_000);
+  await answer;
+  // By now another one may be open.
+  cancel();
+  expect(withdrawn).toHaveBeenCalledTimes(1);
 });
 
 it('the question goes away once all is kept after all', async () => {

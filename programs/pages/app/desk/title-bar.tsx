@@ -6,6 +6,7 @@ import { openFind } from '../find/find-window.tsx';
 import type { Elsewhere } from '../panels/elsewhere.ts';
 import { kelvora, kelvoraLocal } from '../program.ts';
 import type { Recorder } from '../recording/recorder.ts';
+import type { Tasks } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { type Desk, ROOMS } from './desk.ts';
@@ -23,19 +24,27 @@ export function TitleBar({
   elsewhere,
   size,
   recorder,
+  tasks,
 }: {
   readonly desk: Desk;
   readonly tabs: Tabs | undefined;
   readonly elsewhere: Elsewhere | undefined;
   readonly size: PageSize | undefined;
   readonly recorder: Recorder;
+  readonly tasks: Tasks;
 }) {
   useChanges(desk.onChange);
   const front = desk.front()?.room;
   return (
     <header class="title-bar">
       {kelvora && kelvoraLocal && size && tabs && (
-        <WorkspaceMenu program={kelvora} local={kelvoraLocal} size={size} tabs={tabs} />
+        <WorkspaceMenu
+          program={kelvora}
+          local={kelvoraLocal}
+          size={size}
+          tabs={tabs}
+          tasks={tasks}
+        />
       )}
       <nav aria-label={texts.rooms}>
         {ROOMS.map(room => (

@@ -6,6 +6,7 @@ import { INTERFACE_LANGUAGES } from '../../../../src/shared/interface-language.t
 import { LANGUAGE_NAMES } from '../../../../src/shared/texts/shell-language.ts';
 import { reloadPages } from '../browser/tabs/ended-pages.ts';
 import type { Tabs } from '../browser/tabs/tabs.ts';
+import type { Tasks } from '../tasks/tasks.ts';
 import { language, share, texts } from '../words.ts';
 import { choose, ticked } from './choices.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
@@ -17,10 +18,11 @@ import { type SettingsPorts, useSettings } from './settings.ts';
 interface WorkspaceMenuPorts extends SettingsPorts {
   readonly size: PageSize;
   readonly tabs: Tabs;
+  readonly tasks: Tasks;
 }
 
 /** What the person does with the workspace as a whole. */
-export function WorkspaceMenu({ program, local, size, tabs }: WorkspaceMenuPorts) {
+export function WorkspaceMenu({ program, local, size, tabs, tasks }: WorkspaceMenuPorts) {
   const [isQuiet, setQuiet] = useState(false);
   const settings = useSettings({ program, local });
   /** Each time anew: the computer's own settings may have changed it. */
@@ -29,6 +31,9 @@ export function WorkspaceMenu({ program, local, size, tabs }: WorkspaceMenuPorts
     settings.look();
   }
   const { backup } = local;
+  /** A page that goes before the person has read the answer takes it along. */
+  const untilRead = (check: () => Promise<void>) =>
+    tasks.during('check', [texts.backupCheck], check);
   const entries = (): readonly (readonly MenuEntry[])[] => [
     [{ name: texts.menuLockNow, act: () => run(local.lock) }, ...settings.entries()],
     [
@@ -45,7 +50,7 @@ export function WorkspaceMenu({ program, local, size, tabs }: WorkspaceMenuPorts
     ],
     [
       { name: texts.menuBackUp, act: () => run(backup.start) },
-      { name: texts.checkBackup, act: () => void checkBackup(local) },
+      { name: texts.checkBackup, act: () => void untilRead(() => checkBackup(local)) },
       { name: texts.menuRestore, act: () => run(backup.restore) },
     ],
     [

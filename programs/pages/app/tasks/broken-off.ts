@@ -17,6 +17,7 @@ const WORDS: Readonly<Record<Task['kind'], string>> = {
   download: texts.interrupted,
   copy: texts.copyBrokeOff,
   recording: texts.recordingBrokeOff,
+  check: texts.checkBrokeOff,
 };
 const wordsOf = ({ kind, isTooLarge }: ListedTask) => (isTooLarge ? TOO_LARGE : WORDS[kind]);
 
@@ -72,7 +73,7 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
  * only loaded anew.
  */
 function missingOf({ kind, names, begunAt }: ListedTask, files: KeptFiles): readonly string[] {
-  if (kind === 'copy' || kind === 'recording') return names;
+  if (kind !== 'adding' && kind !== 'download') return names;
   const since = files.all()?.filter(({ keptAt }) => keptAt >= begunAt) ?? [];
   const here = new Set([...files.tasks.names(), ...since.map(({ name }) => name)]);
   return names.filter(name => !here.has(name));

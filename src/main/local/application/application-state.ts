@@ -49,8 +49,6 @@ export interface ApplicationState {
   readonly lastError: CodedProblem | null;
   readonly operation: Operation | null;
   readonly result: OperationResult | null;
-  /** A backup is being read to its end. */
-  readonly checksBackup?: boolean;
   /** A backup of another computer was chosen at the first run, and waits for its recovery key. */
   readonly firstRestore?: boolean;
   readonly freshNotices: readonly string[];

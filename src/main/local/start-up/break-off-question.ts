@@ -3,7 +3,7 @@ import type { QuitBreaksOff } from '../../desktop-shell/desktop-shell-ports.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 
-/** Of a backup, a restore or the check of a backup that a quit would end; null: none runs. */
+/** Of a backup or a restore that a quit would end; null: none runs. */
 export function breakOffQuestion({
   current,
   onState,
@@ -27,10 +27,9 @@ export function breakOffQuestion({
   };
 }
 
-function underWay({ operation, checksBackup }: ApplicationState) {
+function underWay({ operation }: ApplicationState) {
   // At its last step all is done but the start of what would end.
-  if (operation && operation.step !== 'starting') return QUESTIONS[operation.kind];
-  return checksBackup ? 'quitStopsCheck' : null;
+  return operation && operation.step !== 'starting' ? QUESTIONS[operation.kind] : null;
 }
 
 const QUESTIONS = { backup: 'quitStopsBackup', restore: 'quitStopsRestore' } as const;

@@ -20,6 +20,8 @@ export const WORKSPACE_TEXTS = {
   ),
   checkBackup: p('בדיקת גיבוי…', 'Check a backup…', 'فحص نسخة احتياطية…'),
   checkingBackup: p('בודקים גיבוי…', 'Checking a backup…', 'جارٍ فحص نسخة احتياطية…'),
+  backupCheck: p('בדיקת גיבוי', 'Check of a backup', 'فحص نسخة احتياطية'),
+  checkBrokeOff: p('נקטעה.', 'Interrupted.', 'انقطع.'),
   backupIsUnreadable: p(
     'אי אפשר לקרוא את הגיבוי הזה במלואו, ולכן גם לא לשחזר ממנו.',
     'This backup cannot be read in full, so it cannot be restored.',

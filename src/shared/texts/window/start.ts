@@ -88,11 +88,6 @@ export const START_TEXTS = {
     'Your backup is still being restored. Closing Kelvora stops it.',
     'لم تكتمل الاستعادة بعد. إغلاق Kelvora يوقفها.',
   ),
-  quitStopsCheck: p(
-    'בדיקת הגיבוי עוד לא הסתיימה. סגירת Kelvora עוצרת אותה.',
-    'Your backup is still being checked. Closing Kelvora stops it.',
-    'لم يكتمل فحص نسختك الاحتياطية بعد. إغلاق Kelvora يوقفه.',
-  ),
   keepKelvoraOpen: p('להשאיר את Kelvora פתוחה', 'Keep Kelvora open', 'إبقاء Kelvora مفتوحًا'),
   restoringTitle: p(
     'משחזרים מגיבוי',

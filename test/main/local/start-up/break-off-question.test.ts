@@ -3,7 +3,7 @@ import { createStateStore } from '../../../../src/main/local/application/state-s
 import { breakOffQuestion } from '../../../../src/main/local/start-up/break-off-question.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 
-it('asks before a quit ends a backup, a restore or a check, and only as long as it runs', () => {
+it('asks before a quit ends a backup or a restore, and only as long as it runs', () => {
   const store = createStateStore({ language: 'en', folderRoad: false, clock: manualClock() });
   const asked = () => breakOffQuestion(store);
   expect(asked()).toBeNull();
@@ -17,6 +17,4 @@ it('asks before a quit ends a backup, a restore or a check, and only as long as 
     expect([question?.over.aborted, asked()]).toEqual([true, null]);
     store.set({ operation: null });
   }
-  store.set({ checksBackup: true });
-  expect(asked()?.question.message).toMatch(/checked/);
 });

@@ -76,9 +76,7 @@ export function backupOperations(
     async checkBackup(archivePath: string): Promise<Inspection> {
       const end = new AbortController();
       const stopHearing = made.access?.onLockStarted(() => end.abort());
-      store.set({ checksBackup: true });
       const found = await inspected(backups => backups.checkBackup(archivePath, end.signal));
-      store.set({ checksBackup: false });
       stopHearing?.();
       return found;
     },
