@@ -3,9 +3,6 @@
 import os
 
 from files.dialog_folder import first_folder
-import os
-
-from files.dialog_folder import first_folder
 from files.file_dialog import Dialog, FileDialog
 from language import complete, texts
 from qt import QtPrintSupport, QtWidgets
@@ -17,8 +14,6 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
         complete(self, "QPrintSettingsOutput")
         self.path = self.findChild(QtWidgets.QLineEdit, "filename")
         if self.path is not None:
-            # Qt begins where the program was started, which may be its own folder.
-            self.path.setText(os.path.join(first_folder(), os.path.basename(self.path.text())))
             # Qt would put it where the program itself was started.
             self.path.setText(os.path.join(first_folder(), os.path.basename(self.path.text())))
             browse = self.findChild(QtWidgets.QToolButton, "fileBrowser")
