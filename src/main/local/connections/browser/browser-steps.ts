@@ -2,11 +2,7 @@ import type { ConnectionProvider } from '../../../../shared/contracts/connection
 import type { ConnectionLog } from '../connection-log.ts';
 
 /** The connects that show the person their browser: one at a time, of which the newest wins. */
-export interface BrowserSteps {
-  begin(connectId: string, provider: ConnectionProvider): BrowserStep;
-  /** Cancels the one under way, where it is the one that is meant. */
-  cancel(isMeant?: (step: Pick<BrowserStep, 'connectId' | 'provider'>) => boolean): void;
-}
+export type BrowserSteps = ReturnType<typeof browserSteps>;
 
 export interface BrowserStep {
   readonly connectId: string;
@@ -16,10 +12,10 @@ export interface BrowserStep {
   end(): void;
 }
 
-export function browserSteps(log: ConnectionLog): BrowserSteps {
+export function browserSteps(log: ConnectionLog) {
   let current: { readonly step: BrowserStep; readonly abort: () => void } | null = null;
-  return Object.freeze<BrowserSteps>({
-    begin(connectId, provider) {
+  return Object.freeze({
+    begin(connectId: string, provider: ConnectionProvider) {
       if (current) {
         log({ event: 'connect-superseded', provider: current.step.provider, code: 'superseded' });
         current.abort();
@@ -37,7 +33,8 @@ export function browserSteps(log: ConnectionLog): BrowserSteps {
       log({ event: 'connect-started', provider });
       return step;
     },
-    cancel(isMeant = () => true) {
+    /** Cancels the one under way, where it is the one that is meant. */
+    cancel(isMeant: (step: Pick<BrowserStep, 'connectId' | 'provider'>) => boolean = () => true) {
       if (current && isMeant(current.step)) current.abort();
     },
   });

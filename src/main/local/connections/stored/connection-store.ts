@@ -33,22 +33,9 @@ import type { StoredAccount } from './stored-account.ts';
  * provider's file in that provider's queue. Reads and writes throw a `LocalShellError` while the
  * key store is away; nothing is changed then.
  */
-export interface ConnectionStore<Connection extends StoredAccount> {
-  file(provider: ConnectionProvider): string;
-  /** Makes the folder and sweeps what an interrupted write left there. */
-  prepare(): Promise<void>;
-  /** An unreadable file stays until a connection is written over it or it is removed. */
-  read(provider: ConnectionProvider): Promise<OpenedConnection<Connection>>;
-  /**
-   * Resolves once the disk holds exactly this record. `takesPlace` is asked in the moment in which
-   * the file would be replaced: where it says no, the write fails and the file stays as it was.
-   */
-  write(record: Connection, takesPlace?: () => boolean): Promise<void>;
-  /** Also when it is gone already. */
-  remove(provider: ConnectionProvider): Promise<void>;
-  /** Wipes the key, for good. */
-  close(): void;
-}
+export type ConnectionStore<Connection extends StoredAccount> = ReturnType<
+  typeof createConnectionStore<Connection>
+>;
 
 /** Takes exactly one of the two keys, and keeps a copy of its own. */
 export interface ConnectionStoreOptions {
@@ -87,7 +74,7 @@ export function createConnectionStore<Connection extends StoredAccount>(
     beforePublish,
     ...keys
   }: ConnectionStoreOptions,
-): ConnectionStore<Connection> {
+) {
   const refuse = (reason: StoreFailure): never => {
     throw new ConnectionStoreError(word, reason);
   };
@@ -129,16 +116,22 @@ export function createConnectionStore<Connection extends StoredAccount>(
     return record === null ? DAMAGED : ({ kind: 'ok', record } as const);
   }
 
-  return Object.freeze<ConnectionStore<Connection>>({
+  return Object.freeze({
     file,
+    /** An unreadable file stays until a connection is written over it or it is removed. */
     read,
 
+    /** Makes the folder and sweeps what an interrupted write left there. */
     async prepare() {
       await makeFolderDurably(directory);
       await removeStaleTemporaryFiles(directory, Object.values(files));
     },
 
-    async write(given, takesPlace = () => true) {
+    /**
+     * Resolves once the disk holds exactly this record. `takesPlace` is asked in the moment in which
+     * the file would be replaced: where it says no, the write fails and the file stays as it was.
+     */
+    async write(given: Connection, takesPlace: () => boolean = () => true) {
       requireOpen();
       const { provider } = given;
       const target = file(provider);
@@ -171,7 +164,8 @@ export function createConnectionStore<Connection extends StoredAccount>(
       }
     },
 
-    async remove(provider) {
+    /** Also when it is gone already. */
+    async remove(provider: ConnectionProvider) {
       requireOpen();
       const target = file(provider);
       try {
@@ -182,6 +176,7 @@ export function createConnectionStore<Connection extends StoredAccount>(
       }
     },
 
+    /** Wipes the key, for good. */
     close() {
       open = false;
       wipe(key);
