@@ -1,4 +1,4 @@
-import type { Bounds } from '../../platform/windows.ts';
+import type { Bounds, Size } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
 import {
@@ -14,20 +14,13 @@ import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts'
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
 import { inside, intersectionArea } from '../utils/rectangles.ts';
-import { showAndFocus } from '../utils/show-and-focus.ts';
 import { tellPage } from '../utils/tell-page.ts';
 import { isShortJson, normalizeBrowserHandoff } from './browser-hand-off.ts';
 import type { CloseGuard } from './close-guard.ts';
 import type { DetachedEntry, DetachedTable } from './detached-table.ts';
-import {
-  furtherWindows,
-  liveWindow,
-  pageAddress,
-  sizeOf,
-  WANTED_SIZE,
-  type WantedWindow,
-} from './further-windows.ts';
+import { furtherWindows, sizeOf, WANTED_SIZE } from './further-windows.ts';
 import type { GuardedWindows } from './guarded-windows.ts';
+import { namedWindows, type WantedWindow } from './named-windows.ts';
 
 const MAX_DETACHED_WINDOWS = 8;
 const MAX_META_LENGTH = 262_144;
@@ -57,33 +50,10 @@ export function setupDetachedHandlers(
 ): PageModule {
   const { desktop } = ground;
   const { application, channels, displays, stores } = desktop;
-  const { entries } = table;
   const further = furtherWindows(ground, guarded);
   const openStore = () => stores.open({ name: 'detached-window-bounds' });
 
-  /** False: each of them holds work. */
-  function makeRoom(): boolean {
-    if (entries.size < MAX_DETACHED_WINDOWS) return true;
-    const spare = [...entries].find(
-      ([, { window, guard }]) => window.isDestroyed() || !guard.isArmed(),
-    );
-    if (spare === undefined) return false;
-    const [id, { guard }] = spare;
-    entries.delete(id);
-    guard.force();
-    return true;
-  }
-
-  function open(wanted: Wanted) {
-    const { id, route, title, panelMeta } = wanted;
-    const answer = Object.freeze({ id, created: true });
-    const standing = liveWindow(entries.get(id)?.window);
-    if (standing !== null) {
-      showAndFocus(standing);
-      return answer;
-    }
-    const url = pageAddress(route, detachedWindows.openDetachedWindow);
-    if (!makeRoom()) return { id, created: false, error: 'Too many detached windows' };
+  function make({ title, panelMeta, ...wanted }: Wanted, url: URL): DetachedEntry {
     const key = persistKeyForRoute(url);
     const current = further.open(url, {
       ...(savedBounds(key) ?? centred(wanted)),
@@ -92,8 +62,6 @@ export function setupDetachedHandlers(
       title,
     });
     const { window, guard } = current;
-    const entry: DetachedEntry = { window, title, panelMeta, guard };
-    entries.set(id, entry);
     keepBounds(current, key);
     current.hearPage('title-changed', name => {
       // What a page is called before it stands there says nothing of what it holds.
@@ -108,14 +76,11 @@ export function setupDetachedHandlers(
     window.on('closed', () => {
       unregisterHost();
       views.destroyManagedBrowserViewsForWindow(window.id);
-      // Another window may have its name by now.
-      if (entries.get(id) === entry) entries.delete(id);
-      further.tellWorkspace(detachedWindows.onDetachedClosed, id);
     });
-    return answer;
+    return { window, title, panelMeta, guard };
   }
 
-  function centred(wanted: Wanted): Bounds {
+  function centred(wanted: Partial<Size>): Bounds {
     const { width, height } = sizeOf(wanted, MINIMUM, USUAL);
     const area = further.workArea();
     return {
@@ -144,12 +109,6 @@ export function setupDetachedHandlers(
     hear('resize', () => changed.later());
   }
 
-  function closeAllDetachedWindows() {
-    const all = [...entries.values()];
-    entries.clear();
-    for (const { guard } of all) guard.force();
-  }
-
   /** For the page of any further window, about that window. */
   function onGuarded(call: PageCall, act: (guard: CloseGuard, value: unknown) => void) {
     channels.answer(call, (event, value) => {
@@ -158,16 +117,19 @@ export function setupDetachedHandlers(
     });
   }
 
-  further.answerNamed(detachedWindows.openDetachedWindow, detachedWindows.listDetachedWindows, {
+  const { closeAll } = namedWindows(ground, further, {
+    calls: {
+      open: detachedWindows.openDetachedWindow,
+      list: detachedWindows.listDetachedWindows,
+      focus: detachedWindows.focusDetachedWindow,
+      closed: detachedWindows.onDetachedClosed,
+    },
+    windows: table.entries,
+    most: MAX_DETACHED_WINDOWS,
+    tooMany: 'Too many detached windows',
     optional: OPTIONAL,
-    open,
-    standing: entries,
+    make,
   });
-  channels.answer(detachedWindows.focusDetachedWindow, (_, id) => {
-    const window = liveWindow(entries.get(String(id))?.window);
-    if (window !== null) showAndFocus(window);
-  });
-
   channels.answer(detachedWindows.getDetachedWindowMeta, ({ sender }) => {
     const entry = table.ofPage(sender);
     return entry && { title: entry.title, panelMeta: entry.panelMeta };
@@ -185,11 +147,7 @@ export function setupDetachedHandlers(
     guard.force();
   });
 
-  return Object.freeze<PageModule>({
-    name: 'detached windows',
-    closeWindows: closeAllDetachedWindows,
-    dispose: closeAllDetachedWindows,
-  });
+  return Object.freeze({ name: 'detached windows', closeWindows: closeAll, dispose: closeAll });
 }
 
 /** Panels of one kind come up where the last of them stood. */

@@ -2,17 +2,8 @@ import { ERR_ABORTED } from '../../platform/page-loads.ts';
 import type { Bounds, Size, Window, WindowOptions } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import type { PageCall, PageNews } from '../../shared/contracts/page-bridge/page-call.ts';
-import {
-  display,
-  type FurtherWindowOpened,
-} from '../../shared/contracts/page-bridge/window-families.ts';
-import {
-  isFiniteNumber,
-  type Read,
-  readMembers,
-  type Shape,
-  text,
-} from '../../shared/strict-read.ts';
+import { display } from '../../shared/contracts/page-bridge/window-families.ts';
+import { isFiniteNumber, text } from '../../shared/strict-read.ts';
 import { settledStep } from '../../shared/timers.ts';
 import { type CurrentWindow, currentWindow } from '../main-window/current-window.ts';
 import { displayRefit } from '../main-window/display-refit.ts';
@@ -39,25 +30,14 @@ const IS_EMPTY = `location.protocol !== 'about:' && document.scripts.length === 
 
 /** What a page says of each further window that it wants. */
 export const ROUTE = { route: text(2048) };
-const NAMED_ROUTE = {
-  ...ROUTE,
-  id: text(128, { pattern: /^[A-Za-z0-9:_-]+$/ }),
-  title: text(256),
-};
 export const WANTED_SIZE = { width: isFiniteNumber, height: isFiniteNumber };
-export type WantedWindow<Optional extends Shape> = Read<typeof NAMED_ROUTE, Optional>;
 
 export interface FurtherWindow extends CurrentWindow {
   /** Asks its page before it closes. */
   readonly guard: CloseGuard;
 }
 
-interface NamedWindows<Optional extends Shape> {
-  /** What the page may say beside the id, the route and the title. */
-  readonly optional: Optional;
-  readonly open: (wanted: WantedWindow<Optional>) => FurtherWindowOpened;
-  readonly standing: ReadonlyMap<string, unknown>;
-}
+export type FurtherWindows = ReturnType<typeof furtherWindows>;
 
 /** Windows beside the workspace's own: each shows one of its pages, and goes when that page is lost. */
 export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows) {
@@ -102,18 +82,6 @@ export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows
   }
 
   return Object.freeze({
-    /** For windows that the page opens, and finds again, by ids of its own. */
-    answerNamed<Optional extends Shape>(
-      openCall: PageCall<(options: never) => Promise<FurtherWindowOpened>, number>,
-      listCall: PageCall<() => Promise<readonly string[]>, number>,
-      { optional, open, standing }: NamedWindows<Optional>,
-    ) {
-      desktop.channels.answer(openCall, (_, options) => {
-        const wanted = readMembers(options, NAMED_ROUTE, optional);
-        return wanted ? open(wanted) : { id: null, created: false, error: 'Invalid options' };
-      });
-      desktop.channels.answer(listCall, () => [...standing.keys()]);
-    },
     /** What may be covered of the display on which the workspace stands. */
     workArea(): Bounds {
       const main = workspacePage.getMainWindow();
@@ -169,8 +137,4 @@ export function sizeOf(wanted: Partial<Size>, least: Size, usual: Size): Size {
   const length = (side: keyof Size) =>
     Math.min(MOST_PIXELS, Math.max(least[side], Math.round(wanted[side] ?? usual[side])));
   return { width: length('width'), height: length('height') };
-}
-
-export function liveWindow(window: Window | undefined): Window | null {
-  return window?.isDestroyed() === false ? window : null;
 }

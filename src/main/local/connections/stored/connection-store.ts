@@ -22,7 +22,6 @@ import { CODES_OF, type CodeOf, type ConnectionWord } from '../connection-codes.
 import type { ConnectionKind } from '../connection-kind.ts';
 import {
   type ConnectionFileKind,
-  type OpenedConnection,
   openConnectionEnvelope,
   sealConnectionEnvelope,
 } from './connection-envelope.ts';
