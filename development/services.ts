@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { VIMRA_ACCOUNT_DIRECTORY } from '../src/main/local/account/account-build.ts';
-import type { AccountSection } from '../src/main/local/configuration/configuration.ts';
+import type { AccountSection } from '../src/main/local/configuration/development-config.ts';
 import { openAccountService } from './account-service/account-service.ts';
 import { openProviders, type Providers } from './providers/providers.ts';
 import { MICROSOFT_DOOR, VIMRA_DOOR } from './sign-in-directories/directory-doors.ts';

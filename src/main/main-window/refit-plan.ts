@@ -6,13 +6,6 @@ import { inside, intersectionArea } from '../utils/rectangles.ts';
 const SPAN_COVERAGE_FRACTION = 0.5;
 const TOLERATED_OVERHANG = 16;
 
-interface RefitPlan {
-  readonly target: Bounds;
-  /** How far the window reaches past its display. */
-  readonly overhang: { readonly x: number; readonly y: number };
-  readonly display: Display;
-}
-
 /**
  * Where a window is to stand that the displays have no room for as it is; null: it may stay. One
  * that no display shows any more goes to the `refuge`.
@@ -21,7 +14,7 @@ export function planDisplayRefit(
   window: Bounds,
   displays: readonly Display[],
   refuge: Display | null = null,
-): RefitPlan | null {
+) {
   if (window.width <= 0 || window.height <= 0) return null;
   const shared = displays
     .map(display => ({ display, area: intersectionArea(window, display.bounds) }))
@@ -41,6 +34,7 @@ export function planDisplayRefit(
     refuge;
   if (display === null) return null;
   const { bounds, workArea } = display;
+  /** How far the window reaches past its display. */
   const overhang = {
     x: past(window.x, window.width, bounds.x, bounds.width),
     y: past(window.y, window.height, bounds.y, bounds.height),

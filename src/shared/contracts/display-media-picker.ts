@@ -1,25 +1,17 @@
-import { type Guard, isBoolean, listOf, oneOf, readMembers, text } from '../strict-read.ts';
+import {
+  type Guard,
+  isBoolean,
+  listOf,
+  oneOf,
+  type Read,
+  readMembers,
+  text,
+} from '../strict-read.ts';
 
 export const DISPLAY_MEDIA_PICKER_MAX_SOURCES = 500;
 const DISPLAY_MEDIA_PICKER_MAX_SOURCE_ID_LENGTH = 512;
 export const DISPLAY_MEDIA_PICKER_MAX_SOURCE_NAME_LENGTH = 2000;
 const MOST_REQUEST_ID = 160;
-
-/** The main side asks the workspace's page which screen or window is to be shared. */
-export interface DisplayMediaPickerRequest {
-  readonly requestId: string;
-  readonly sources: readonly DisplayMediaSource[];
-  readonly audioRequested: boolean;
-  readonly systemAudioAvailable: boolean;
-  readonly purpose: 'screen_share' | 'teams_audio_capture';
-}
-
-export interface DisplayMediaSource {
-  readonly id: string;
-  readonly name: string;
-  /** Empty where there is no picture of it. */
-  readonly thumbnailDataUrl: string;
-}
 
 export const isPickerRequestId = text(MOST_REQUEST_ID);
 
@@ -31,13 +23,17 @@ export const isPickerRequest: Guard<DisplayMediaPickerRequest> = (
   return read !== null && (read.audioRequested || !read.systemAudioAvailable);
 };
 
+export type DisplayMediaSource = Read<typeof SOURCE>;
 const SOURCE = {
   id: text(DISPLAY_MEDIA_PICKER_MAX_SOURCE_ID_LENGTH),
   name: text(DISPLAY_MEDIA_PICKER_MAX_SOURCE_NAME_LENGTH, { least: 0 }),
+  /** Empty where there is no picture of it. */
   thumbnailDataUrl: text(Number.POSITIVE_INFINITY, { least: 0 }),
 };
 const isSource: Guard<DisplayMediaSource> = (value): value is DisplayMediaSource =>
   readMembers(value, SOURCE) !== null;
+/** The main side asks the workspace's page which screen or window is to be shared. */
+export type DisplayMediaPickerRequest = Read<typeof REQUEST>;
 const REQUEST = {
   requestId: isPickerRequestId,
   sources: (value: unknown): value is readonly DisplayMediaSource[] =>

@@ -3,17 +3,8 @@ import type { InterfaceLanguage } from '../interface-language.ts';
 import { fill } from './text-record.ts';
 import { UI } from './window-texts.ts';
 
-interface SpaceNumbers {
-  readonly needed: string;
-  readonly free: string;
-  readonly missing: string;
-}
-
 /** The sizes of the first volume that is short; null when the record names none. */
-export function spaceNumbers(
-  space: SpaceShortage | null | undefined,
-  language: InterfaceLanguage,
-): SpaceNumbers | null {
+export function spaceNumbers(space: SpaceShortage | null | undefined, language: InterfaceLanguage) {
   if (!space || !isUnit(space.unitBytes) || !Array.isArray(space.volumes)) return null;
   const { unitBytes, volumes } = space;
   const short = volumes.find(({ neededBytes, availableBytes }) => availableBytes < neededBytes);

@@ -14,25 +14,6 @@ const CONSOLE = 'NAPS2.Console.exe';
 const OVERRIDE_STORE_KEY = 'scanner.naps2.consolePath';
 const WHERE_MS = 5000;
 
-interface Naps2Diagnostic {
-  readonly resolved: string | null;
-  readonly env: Readonly<Record<string, string | readonly string[]>>;
-  readonly candidates: readonly { readonly path: string; readonly exists: boolean }[];
-  readonly squirrelScan: {
-    readonly root: string;
-    readonly rootExists: boolean;
-    readonly appDirs: readonly string[];
-    readonly foundExe: string | null;
-  };
-  readonly wherePathLookup: {
-    readonly ran: boolean;
-    readonly exitCode: number | null;
-    readonly stdout: string;
-    readonly stderr: string;
-  };
-  readonly override: { readonly stored: string | null; readonly storedExists: boolean | null };
-}
-
 interface Naps2SearchPorts {
   readonly desktop: Pick<PageDesktop, 'application' | 'programs' | 'stores' | 'variable'>;
   readonly platform: NodeJS.Platform;
@@ -40,6 +21,7 @@ interface Naps2SearchPorts {
 }
 
 export type Naps2Search = ReturnType<typeof naps2Search>;
+type Naps2Diagnostic = Awaited<ReturnType<Naps2Search['getNaps2Diagnostic']>>;
 
 /** Looks for the scanning program that the person has installed, anew each time. */
 export function naps2Search(ports: Naps2SearchPorts) {
@@ -93,7 +75,7 @@ export function naps2Search(ports: Naps2SearchPorts) {
   }
 
   /** Where the program's own installer puts each of its versions. */
-  function installedForUser(): Naps2Diagnostic['squirrelScan'] {
+  function installedForUser() {
     if (isMac) return { root: '', rootExists: false, appDirs: [], foundExe: null };
     const root = join(places().local, 'NAPS2');
     const rootExists = safely(() => statSync(root).isDirectory(), false);
@@ -105,7 +87,7 @@ export function naps2Search(ports: Naps2SearchPorts) {
     return { root, rootExists, appDirs, foundExe };
   }
 
-  async function askSystem(): Promise<Naps2Diagnostic['wherePathLookup']> {
+  async function askSystem() {
     if (!isWindows) return { ran: false, exitCode: null, stdout: '', stderr: '' };
     const { programs } = desktop;
     try {
@@ -144,7 +126,7 @@ export function naps2Search(ports: Naps2SearchPorts) {
     },
 
     /** Everywhere it looked, whatever was found first. */
-    async getNaps2Diagnostic(): Promise<Naps2Diagnostic> {
+    async getNaps2Diagnostic() {
       const { local, roaming, programFiles, programFilesX86, user } = places();
       const stored = override();
       const exists =

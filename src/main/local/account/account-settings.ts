@@ -13,7 +13,7 @@ import {
   refusingSettings,
   resolveTiming,
 } from '../configuration/checked-settings.ts';
-import type { AccountSection } from '../configuration/configuration.ts';
+import type { AccountSection } from '../configuration/development-config.ts';
 import {
   DEFAULT_SCOPES,
   DEFAULT_TIMING,

@@ -8,10 +8,11 @@ import {
   isBoolean,
   listOf,
   oneOf,
+  type Read,
   readRecord,
 } from '../../../shared/strict-read.ts';
 import { LocalApplicationError } from './application-error.ts';
-import { type AccountSection, LAYOUT_PARTS, type LocalConfiguration } from './configuration.ts';
+import { LAYOUT_PARTS, type LocalConfiguration } from './configuration.ts';
 import { readPath, readSetting, readSettings, shortText } from './configuration-reading.ts';
 
 const DEVELOPMENT_CONFIG_OPTION = '--kelvora-local-dev-config=';
@@ -97,6 +98,9 @@ const ACCOUNT_REST = {
   returnAddressHost: oneOf(['localhost', '127.0.0.1']),
   prompt: oneOf(['select_account', 'login']),
 };
+
+/** How the account service is reached; all but the origin has a default in the account settings. */
+export type AccountSection = Read<typeof ACCOUNT_ORIGIN, typeof ACCOUNT_REST>;
 
 function readAccountSection(value: unknown): AccountSection {
   const given = readSettings(value, 'account', ['serviceOrigin'], Object.keys(ACCOUNT_REST));

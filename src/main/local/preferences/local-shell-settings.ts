@@ -6,7 +6,7 @@ import {
 } from '../../../shared/atomic-file.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
-import { IDLE_LOCK_MINUTES_CHOICES, type IdleLockMinutes } from '../../../shared/settings.ts';
+import { IDLE_LOCK_MINUTES_CHOICES } from '../../../shared/settings.ts';
 import { steadyWrite } from '../../../shared/steady-write.ts';
 import {
   fieldsOf,
@@ -21,22 +21,6 @@ import {
 } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock, wait } from '../../../shared/timers.ts';
 import { MAX_SCALE, MIN_SCALE, shownZoom } from '../../utils/zoom-range.ts';
-
-interface KeptZoom {
-  readonly factor: number;
-  readonly magnification: number;
-}
-
-/** What the file holds, in this order; a member at its default does not stand there. */
-interface Values {
-  readonly language: InterfaceLanguage | undefined;
-  readonly workspaceLanguage: InterfaceLanguage | undefined;
-  readonly zoom: KeptZoom | undefined;
-  readonly idleLockMinutes: IdleLockMinutes | undefined;
-  readonly closeNoticeSaid: true | undefined;
-  readonly startedBuild: string | undefined;
-  readonly openAtLogin: true | undefined;
-}
 
 /** Another program, such as a virus scanner, seldom keeps a small file for longer. */
 const SECOND_READ_MS = 100;
@@ -143,11 +127,15 @@ export async function openLocalShellSettings(options: {
   });
 }
 
-/** Each member is judged alone, so that one damaged value costs no other. */
-function readValues(json: string | Uint8Array): Values {
-  const parsed = parseJson(json);
-  const given = fieldsOf(parsed);
-  const read = <T>(name: keyof Values, guard: Guard<T>) => {
+type Values = Readonly<ReturnType<typeof readValues>>;
+
+/**
+ * What the file holds, in this order; a member at its default does not stand there. Each is judged
+ * alone, so that one damaged value costs no other.
+ */
+function readValues(json: string | Uint8Array) {
+  const given = fieldsOf(parseJson(json));
+  const read = <T>(name: string, guard: Guard<T>) => {
     const value = given[name];
     return guard(value) ? value : undefined;
   };

@@ -9,13 +9,6 @@ import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
 import { directoryPending, microsoftPending, type PendingSignIn } from './pending-sign-in.ts';
 
-interface SignedInByBrowser {
-  readonly ok: true;
-  readonly pending: PendingSignIn;
-  /** When the person last proved who they are, in seconds; null where that isn't known. */
-  readonly authTime: number | null;
-}
-
 /** Why no browser should be opened now: nobody signs in only to be refused afterwards. */
 export function notNow(core: ClientCore, way: SignInWay): AccountRefusal | null {
   if (core.registration() === null) return failed('unsupported-platform');
@@ -30,7 +23,7 @@ export async function signInByBrowser(
   attempt: Attempt,
   way: SignInWay,
   key: DeviceKey,
-): Promise<SignedInByBrowser | AccountRefusal> {
+) {
   const device = core.registration();
   if (device === null) return failed('unsupported-platform');
   const computer = { key, device };
@@ -67,7 +60,7 @@ export async function signInByBrowser(
     const pending = microsoftPending(core, computer, result, { ...nonce.value, askedAtMs });
     // The person may have taken longer than the nonce lives.
     if (pending.remainingMs() <= 0) return failed('sign-in-expired');
-    return { ok: true, pending, authTime: result.authTime ?? null };
+    return signedIn(pending, result);
   }
 
   const client = way === 'email' ? undefined : (settings.doorF[way] ?? undefined);
@@ -80,5 +73,10 @@ export async function signInByBrowser(
   const times = way === 'email' ? null : idTokenTimes(result.idToken);
   if (way !== 'email' && times === null) return failed('sign-in-not-confirmed');
   const pending = directoryPending(core, computer, way, result, times);
-  return { ok: true, pending, authTime: result.authTime ?? null };
+  return signedIn(pending, result);
+}
+
+/** With when the person last proved who they are, in seconds; null where that isn't known. */
+function signedIn(pending: PendingSignIn, { authTime = null }: { authTime?: number | null }) {
+  return { ok: true, pending, authTime } as const;
 }

@@ -1,3 +1,5 @@
+import type { P256_JWK } from '../../../../shared/es256.ts';
+import type { Read } from '../../../../shared/strict-read.ts';
 import type { RateLimitKind, ServiceRefusalCode } from './account-codes.ts';
 import type { TransportFailureReason } from './account-http.ts';
 import type { ComputerPlatform } from './answers/computer-answers.ts';
@@ -50,12 +52,7 @@ export interface ProofKey {
   sign(signingInput: Uint8Array): Uint8Array;
 }
 
-export interface PublicJwk {
-  readonly kty: 'EC';
-  readonly crv: 'P-256';
-  readonly x: string;
-  readonly y: string;
-}
+export type PublicJwk = Read<typeof P256_JWK>;
 
 /** What a sign-in at the maker's directory gave. */
 export interface DirectorySignIn {

@@ -3,19 +3,11 @@ import { microsoftIssuer } from '../providers/provider-addresses.ts';
 import { MAX_ID_TOKEN_CHARS } from '../tokens/token-answer.ts';
 
 /** Who a Microsoft account is, by the identity token that came with its tokens. */
-interface MicrosoftIdentity {
-  readonly accountId: string;
-  readonly directoryId: string;
-  /** Nobody vouches for it: it may be no address at all. */
-  readonly suggestedAddress: string | null;
-  readonly name: string | null;
-}
-
 export function readMicrosoftIdToken(
   idToken: unknown,
   { loginOrigin, ...expected }: ExpectedToken & { readonly loginOrigin: string },
   nowSeconds: number,
-): MicrosoftIdentity | null {
+) {
   const claims = ownClaimsOf(idToken, expected, nowSeconds, MAX_ID_TOKEN_CHARS);
   if (claims === null) return null;
   const { tid, oid, iss } = claims;
@@ -23,6 +15,7 @@ export function readMicrosoftIdToken(
   return Object.freeze({
     accountId: oid.toLowerCase(),
     directoryId: tid.toLowerCase(),
+    /** Nobody vouches for it: it may be no address at all. */
     suggestedAddress: textOf(claims.email) ?? textOf(claims.preferred_username),
     name: textOf(claims.name),
   });

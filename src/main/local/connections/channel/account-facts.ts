@@ -5,7 +5,6 @@ import {
 import {
   distinctListOf,
   type Guard,
-  type Guarded,
   isInstant,
   isUuid,
   listOf,
@@ -18,18 +17,7 @@ import {
 export const isAccountState = oneOf(['connected', 'needs-reconnect']);
 
 /** What the backend program is told of a connected account. */
-export interface AccountFacts {
-  readonly provider: ConnectionProvider;
-  readonly accountId: string;
-  /** The directory of a Microsoft account. */
-  readonly directoryId: string | null;
-  /** A drive's may be unknown. */
-  readonly address: string | null;
-  readonly displayName: string | null;
-  readonly grantedScopes: readonly string[];
-  readonly connectedAt: string;
-  readonly state: Guarded<typeof isAccountState>;
-}
+export type AccountFacts = NonNullable<ReturnType<ReturnType<typeof accountReading>['readFacts']>>;
 
 /** In what the accounts of mailboxes and of drives are read otherwise. */
 interface AccountRules {
@@ -48,7 +36,9 @@ export function accountReading({ unsafe, googleId, requested, mostScopes }: Acco
   const forms = {
     provider: oneOf(CONNECTION_PROVIDERS),
     accountId: text(MOST_ID_CHARS),
+    /** The directory of a Microsoft account. */
     directoryId: nullable(isUuid),
+    /** A drive's may be unknown. */
     address: nullable(safe(isAddressShaped)),
     displayName: nullable(safe(isVisibleName)),
     grantedScopes: listOf(text(MOST_SCOPE_CHARS)),
@@ -76,7 +66,7 @@ export function accountReading({ unsafe, googleId, requested, mostScopes }: Acco
   return Object.freeze({
     isAccountId,
     readGrantedScopes,
-    readFacts(value: unknown, allowed?: readonly string[]): AccountFacts | null {
+    readFacts(value: unknown, allowed?: readonly string[]) {
       const facts = readRecord(value, forms);
       if (facts === null) return null;
       const { provider, accountId, directoryId } = facts;

@@ -10,7 +10,6 @@ import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
 import { installationKeyId, sameKeyId } from '../purpose-keys.ts';
 import {
   acknowledgementToJson,
-  type RecoveryStatus,
   readAcknowledgedIds,
   readRecoveryRecordFile,
   recordBelongsTo,
@@ -30,18 +29,8 @@ import {
   vaultFolder,
 } from './vault-files.ts';
 
-interface VaultInspection extends RecoveryStatus {
-  readonly installation: 'present' | 'none';
-  readonly installationId: string | null;
-  readonly keyFile: 'present' | 'absent';
-}
-
 /** Tells without the key store whether a recovery key could bring the installation back. */
-export async function inspectInstallationVault({
-  directory,
-}: {
-  readonly directory: string;
-}): Promise<VaultInspection> {
+export async function inspectInstallationVault({ directory }: { readonly directory: string }) {
   const files = vaultFolder(directory);
   const recordBytes = await files.read('record');
   const keyBytes = await files.read('installationKey');
@@ -69,13 +58,6 @@ export async function beginRecoveredVault(
   await vaultFolder(directory, platform).write('recoveryRecord', text, { noReplace: true });
 }
 
-interface RecoveredInstallation {
-  readonly installationId: string;
-  readonly keyId: string;
-  /** The earlier key file is never deleted. */
-  readonly previousKeyFileKeptAs: string | null;
-}
-
 /**
  * Brings the installation key back with the recovery key and seals it for this computer. Refuses
  * before anything is written; a failure while writing can be repeated with the same key.
@@ -92,7 +74,7 @@ export async function recoverWithKey({
   readonly recoveryKey: string;
   readonly now?: (() => number) | undefined;
   readonly platform?: NodeJS.Platform | undefined;
-}): Promise<RecoveredInstallation> {
+}) {
   requireProtectedKeyStore(keyStore);
   const files = vaultFolder(directory, platform);
   const recordBytes = await files.read('record');
@@ -112,6 +94,7 @@ export async function recoverWithKey({
     // First, so that the next opening adopts the key together with the recovery key just used.
     await files.write('recoveryAcknowledged', jsonFile(acknowledgementToJson([recordId], at)));
     await keepNeverBound({ files, keyStore, now }, installationId);
+    // The earlier key file is never deleted.
     const previousKeyFileKeptAs =
       keyBytes && (await keepUnderDatedName(directory, VAULT_FILES.installationKey, at));
     await files.write('installationKey', envelope, { noReplace: keyBytes === null });
