@@ -255,5 +255,10 @@ export function exampleViews(
       screen: 'done',
       sentences: [{ key: 'removeComputerDone', name: COMPUTER.name }],
     }),
+    'account-not-read': account({
+      screen: 'done',
+      onlyReads: true,
+      sentences: [{ key: 'code', code: 'service-unreachable' }],
+    }),
   };
 }

@@ -30,6 +30,11 @@ export function card<Screen extends WindowScreen>(
   return deepFreeze(Object.assign({ screen, ...frame }, facts));
 }
 
+/** The person who cancelled what the card had them wait for reads the card anew, and no complaint. */
+export function errorUnlessCancelled({ lastError }: ApplicationState) {
+  return lastError?.code === 'sign-in-cancelled' ? null : lastError;
+}
+
 export function firstRunNotices(state: ApplicationState) {
   return state.firstRunNotices.length > 0 ? { firstRunNotices: state.firstRunNotices } : {};
 }

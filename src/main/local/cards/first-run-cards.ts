@@ -12,7 +12,7 @@ import type {
   SignInFlow,
   WayBackComputer,
 } from '../application/application-state.ts';
-import { card, firstRunNotices } from './card.ts';
+import { card, errorUnlessCancelled, firstRunNotices } from './card.ts';
 import { dayText, momentOf } from './moments.ts';
 
 /** The first run's sign-in where more than one way is offered. */
@@ -45,8 +45,7 @@ export function confirmAccountCard(
     ...(door && door !== 'email' && { signedInWith: door }),
     ...(shownEmail && confirmWho?.name && { shownName: confirmWho.name }),
     ...(confirmWho?.work && { workAccountNote: true }),
-    // Only the answer was cancelled: the sign-in still waits for one.
-    ...(state.lastError?.code === 'sign-in-cancelled' && { error: null }),
+    error: errorUnlessCancelled(state),
   });
 }
 

@@ -8,7 +8,7 @@ import type {
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import { isKeyLostForGood } from '../vault/lost-key.ts';
-import { card, firstRunNotices, isPlainNotice } from './card.ts';
+import { card, errorUnlessCancelled, firstRunNotices, isPlainNotice } from './card.ts';
 import { confirmAccountCard, signInCard } from './first-run-cards.ts';
 
 /** The card that a state shows, or null: then the open workspace itself is shown. */
@@ -230,7 +230,11 @@ function unlockedCard(state: ApplicationState): LocalWindowView | null {
   if (freshNotices.length === 0 && !recordingNotice) return null;
   const previous =
     freshNotices.includes('previous-device') && Boolean(state.access?.previousDeviceId);
-  const facts = { freshNotices, ...(recordingNotice && { recordingNotice }) };
+  const facts = {
+    freshNotices,
+    error: errorUnlessCancelled(state),
+    ...(recordingNotice && { recordingNotice }),
+  };
   if (!previous) return card(state, 'notice', ['dismissNotices'], facts);
   // The account service, or the browser that it asks for, may never answer.
   return state.busy

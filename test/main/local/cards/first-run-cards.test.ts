@@ -85,6 +85,8 @@ describe('signing in on the first run', () => {
     // The service to which the answer is told may never say a word.
     const busy = confirm({ signInFlow: flow, confirmWho: who, busy: true });
     expect(busy).toMatchObject({ busy: false, actions: ['cancelSignIn', ALL] });
+    const lastError = { code: 'sign-in-cancelled' };
+    expect(confirm({ signInFlow: flow, confirmWho: who, lastError })?.error).toBeNull();
     expect(view).not.toHaveProperty('shownName');
     expect(view).not.toHaveProperty('shownAccountName');
   });
