@@ -61,7 +61,7 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
     const total = Math.ceil(files.length / itemsMax);
     for (let done = 0; done < files.length; done += itemsMax) {
       const count = fill(texts.receivedOf, { done: done / itemsMax + 1, total });
-      const title = total > 1 ? `${texts.files} (${count})` : texts.files;
+      const title = total > 1 ? `${texts.copyWhere} (${count})` : texts.copyWhere;
       const before = bytesOf(files.slice(0, done));
       const stopHearing = program.onCopyProgress(told =>
         hear({

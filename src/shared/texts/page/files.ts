@@ -116,6 +116,7 @@ export const FILES_TEXTS = {
     'This file cannot be dragged out. Save a copy instead.',
     'لا يمكن سحب هذا الملف إلى الخارج. احفظ نسخة منه.',
   ),
+  copyWhere: p('בחירת תיקייה לעותקים', 'Choose a folder for the copies', 'اختيار مجلد للنسخ'),
   copyAll: p('העתקת הכול למחשב…', 'Copy all to this computer…', 'نسخ الكل إلى هذا الحاسوب…'),
   copyChosen: p(
     'העתקת הקבצים שנבחרו ({count}) למחשב…',
