@@ -76,7 +76,8 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
   async function chooseBackup(language: InterfaceLanguage) {
     const { filePaths } = await dialogs.showOpenDialog({
       title: UI.chooseBackupTitle[language],
-      filters: filters(language),
+      // One that lost its ending on the way is a backup all the same.
+      filters: [...filters(language), { name: UI.everyFileKind[language], extensions: ['*'] }],
       signal: lockSignal(),
     });
     return filePaths[0] || null;

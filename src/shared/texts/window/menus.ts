@@ -56,6 +56,7 @@ export const MENU_TEXTS = {
   saveBackupTitle: p('שמירת הגיבוי', 'Save the backup', 'حفظ النسخة الاحتياطية'),
   chooseBackupTitle: p('בחירת גיבוי', 'Choose a backup', 'اختيار نسخة احتياطية'),
   backupFileKind: p('גיבוי של Kelvora', 'Kelvora backup', 'نسخة احتياطية من Kelvora'),
+  everyFileKind: p('כל הקבצים', 'All files', 'كل الملفات'),
   restoreConfirmTitle: p(
     'לשחזר את הגיבוי הזה?',
     'Restore this backup?',
