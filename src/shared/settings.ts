@@ -5,7 +5,6 @@ import { fill, type TextRecord } from './texts/text-record.ts';
 
 /** After how many idle minutes the workspace may lock; besides them it may never do so. */
 export const IDLE_LOCK_MINUTES_CHOICES = Object.freeze([15, 30, 60] as const);
-export type IdleLockMinutes = (typeof IDLE_LOCK_MINUTES_CHOICES)[number];
 
 /** What the person can set in the program's own menu and in that of the workspace's page. */
 export interface SettingValues {

@@ -60,12 +60,12 @@ it('opens what ties the computer to its account', async () => {
   const { account: directory, keyStore, vault } = await installation();
   const files = accountFiles({ directory, keyStore, installationId: vault.installationId });
   const stored = await osSealedDeviceKeyStore(files, keyStore).load();
-  expect(stored.state === 'ok' && stored.key.thumbprint).toBe(
+  expect(stored.state === 'ok' && stored.value.thumbprint).toBe(
     'jq1EyCXekqjSfZKeMjI865C0A2-Kzx1Im2qkPInKNX0',
   );
   expect(await sealedAccountRecordStore(files).load()).toMatchObject({
     state: 'ok',
-    record: { presentingSinceMs: WRITTEN_AT + 1, renewalRepeatSeconds: 60 },
+    value: { presentingSinceMs: WRITTEN_AT + 1, renewalRepeatSeconds: 60 },
   });
   expect(await readSignInWay(files)).toBe('google');
 });

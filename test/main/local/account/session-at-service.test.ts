@@ -43,7 +43,7 @@ it('goes on after lost answers and a kill, until the person signs out', async ()
       onEnded: reason => expect.fail(reason),
     });
     const kept = await records.load();
-    if (kept.state === 'ok') keeper.resumeFrom(kept.record);
+    if (kept.state === 'ok') keeper.resumeFrom(kept.value);
     const readAccount = async () => {
       const session = await keeper.ensureSession();
       if (!session.ok) return session.code;

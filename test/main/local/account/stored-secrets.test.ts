@@ -178,7 +178,7 @@ describe('the sign-in record', () => {
     keyStore.failing = ['seal'];
     await expect(records.save({ ...record, signOutPending: true })).rejects.toThrow();
     keyStore.failing = [];
-    expect(await run().records.load()).toEqual({ state: 'ok', record });
+    expect(await run().records.load()).toEqual({ state: 'ok', value: record });
     const text = await readFile(join(directory, 'account.sealed'), 'utf8');
     expect(text).not.toContain(record.renewalHandle);
     await records.remove();

@@ -12,7 +12,7 @@ export async function resumeStoredSignIn(core: ClientCore): Promise<AccountCode 
   const device = await deviceKeys.load();
   const stored = await records.load();
   if (core.closed()) return 'closed';
-  inForce.deviceKey = device.state === 'ok' ? device.key : null;
+  inForce.deviceKey = device.state === 'ok' ? device.value : null;
   inForce.life = 'started';
   log({ event: 'started' });
   if (stored.state === 'absent') return null;
@@ -21,9 +21,9 @@ export async function resumeStoredSignIn(core: ClientCore): Promise<AccountCode 
     log({ event: 'record-unusable', code: stored.reason });
     return 'sign-in-needed';
   }
-  const reason = whyUnusable(core, stored.record);
+  const reason = whyUnusable(core, stored.value);
   if (reason === null) {
-    keeper.resumeFrom(stored.record);
+    keeper.resumeFrom(stored.value);
     return null;
   }
   log({ event: 'record-unusable', code: reason });

@@ -1,5 +1,7 @@
+import { wipe } from '../../../../shared/secret-bytes.ts';
 import type { KeyStore } from '../../vault/key-store.ts';
 import { type SealedFolder, sealedFolder } from '../../vault/sealed-folder.ts';
+import type { SealedFailure } from '../../vault/sealed-line.ts';
 
 export const ACCOUNT_FILES = Object.freeze({
   'device-key': 'device-key.sealed',
@@ -21,4 +23,26 @@ interface AccountFilesOptions {
 /** One for a run: its first use sweeps what an interrupted write left in the folder. */
 export function accountFiles({ now = Date.now, ...options }: AccountFilesOptions): AccountFiles {
   return sealedFolder({ ...options, now, format: 'kelvora-account-sealed', files: ACCOUNT_FILES });
+}
+
+type StoredSecret<Value, Fault> =
+  | { readonly state: 'ok'; readonly value: Value }
+  | { readonly state: 'absent' }
+  | { readonly state: 'unusable'; readonly reason: SealedFailure | Fault };
+
+/** What stands in one of the files; `fault` names what `read` answers null for. */
+export async function storedSecret<Value, const Fault extends string>(
+  files: AccountFiles,
+  file: keyof typeof ACCOUNT_FILES,
+  read: (bytes: Buffer) => Value | null,
+  fault: Fault,
+): Promise<StoredSecret<Value, Fault>> {
+  const found = await files.read(file);
+  if (!found.ok) {
+    const { failure } = found;
+    return failure === 'absent' ? { state: failure } : { state: 'unusable', reason: failure };
+  }
+  const value = read(found.value);
+  wipe(found.value);
+  return value === null ? { state: 'unusable', reason: fault } : { state: 'ok', value };
 }

@@ -3,17 +3,12 @@ import { serialQueue } from '../../../../shared/queues.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../../vault/key-store.ts';
 import type { SealedFailure } from '../../vault/sealed-line.ts';
-import type { AccountFiles } from './account-files.ts';
+import { type AccountFiles, storedSecret } from './account-files.ts';
 import { type DeviceKey, keyFromDer, newDeviceKeyDer } from './device-key.ts';
 
 export type DeviceKeyStore = ReturnType<typeof osSealedDeviceKeyStore>;
 
 type UnusableKeyReason = SealedFailure | 'wrong-key-type';
-
-type StoredDeviceKey =
-  | { readonly state: 'ok'; readonly key: DeviceKey }
-  | { readonly state: 'absent' }
-  | { readonly state: 'unusable'; readonly reason: UnusableKeyReason };
 
 export interface LoadedDeviceKey {
   readonly key: DeviceKey;
@@ -26,18 +21,10 @@ export interface LoadedDeviceKey {
 export function osSealedDeviceKeyStore(files: AccountFiles, keyStore: KeyStore) {
   const queue = serialQueue();
 
-  async function load(): Promise<StoredDeviceKey> {
+  async function load() {
     // Also where there is no key yet: the next step would make one that nobody could keep.
     requireProtectedKeyStore(keyStore);
-    const read = await files.read('device-key');
-    if (!read.ok) {
-      return read.failure === 'absent'
-        ? { state: 'absent' }
-        : { state: 'unusable', reason: read.failure };
-    }
-    const key = keyFromDer(read.value);
-    wipe(read.value);
-    return key === null ? { state: 'unusable', reason: 'wrong-key-type' } : { state: 'ok', key };
+    return storedSecret(files, 'device-key', keyFromDer, 'wrong-key-type');
   }
 
   async function create(noReplace: boolean): Promise<DeviceKey> {
@@ -54,7 +41,7 @@ export function osSealedDeviceKeyStore(files: AccountFiles, keyStore: KeyStore) 
 
   async function loadOrCreate(): Promise<LoadedDeviceKey> {
     const stored = await load();
-    if (stored.state === 'ok') return { key: stored.key, created: false, replacedBecause: null };
+    if (stored.state === 'ok') return { key: stored.value, created: false, replacedBecause: null };
     if (stored.state === 'unusable') {
       return { key: await create(false), created: true, replacedBecause: stored.reason };
     }
@@ -64,7 +51,7 @@ export function osSealedDeviceKeyStore(files: AccountFiles, keyStore: KeyStore) 
       // Another run of the same profile may have made the key just now.
       const now = error instanceof AtomicTargetExistsError ? await load() : stored;
       if (now.state !== 'ok') throw error;
-      return { key: now.key, created: false, replacedBecause: null };
+      return { key: now.value, created: false, replacedBecause: null };
     }
   }
 

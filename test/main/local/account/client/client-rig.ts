@@ -84,7 +84,7 @@ export function computer({ ways = ['google', 'microsoft'] as readonly SignInWay[
     deviceKeys: {
       async load() {
         disk.use();
-        return disk.key ? { state: 'ok', key: disk.key } : { state: 'absent' };
+        return disk.key ? { state: 'ok', value: disk.key } : { state: 'absent' };
       },
       async loadOrCreate() {
         disk.use();
@@ -96,7 +96,7 @@ export function computer({ ways = ['google', 'microsoft'] as readonly SignInWay[
     records: {
       async load() {
         disk.use();
-        return disk.record ? { state: 'ok', record: disk.record } : { state: 'absent' };
+        return disk.record ? { state: 'ok', value: disk.record } : { state: 'absent' };
       },
       async save(record) {
         disk.use();
