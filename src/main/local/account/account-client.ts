@@ -1,12 +1,12 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
 import type { DocumentKind } from '../../../shared/contracts/documents-view.ts';
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
+import type { LoggedEvent } from '../log/event-line.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { KeyStore } from '../vault/key-store.ts';
 import type { AccountSettings } from './account-settings.ts';
 import type { AccountCode, RateLimitKind } from './service/account-codes.ts';
 import type { TransportTo } from './service/account-http.ts';
-import type { AccountLog } from './service/account-log.ts';
 import type { Account, AccountExport, Deletion, Kept } from './service/answers/account-answers.ts';
 import type {
   Computer,
@@ -116,7 +116,7 @@ export interface VimraAccountClientOptions {
   readonly deviceName?: (() => string) | undefined;
   readonly network: NetworkState;
   readonly power: PowerEvents;
-  readonly log: AccountLog;
+  readonly log: (event: LoggedEvent) => void;
   /** Somebody signed in through a provider's door, by which a mailbox may be offered. */
   onDoorSignedIn(fact: DoorSignIn): void;
 }

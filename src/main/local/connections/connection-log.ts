@@ -1,4 +1,4 @@
-import { eventVocabulary } from '../log/event-vocabulary.ts';
+import { eventVocabulary, knownOrOther } from '../log/event-vocabulary.ts';
 import { CODES_OF, COMMON_REFUSALS, OWN_REFUSALS } from './connection-codes.ts';
 import { PROVIDER_ERROR_NAMES } from './providers/provider-errors.ts';
 
@@ -86,11 +86,14 @@ const REASONS = Object.freeze([
 ] as const);
 
 /** The one road of mailboxes, drives and open documents to the log. */
-export const connectionLog = eventVocabulary(EVENTS, [
-  ...REASONS,
-  ...PROVIDER_ERROR_NAMES,
-  ...Object.values(CODES_OF).flatMap(codes =>
-    [...COMMON_REFUSALS, ...OWN_REFUSALS].map(reason => `${codes}_${reason}`),
-  ),
-]);
+export const connectionLog = eventVocabulary(
+  EVENTS,
+  knownOrOther([
+    ...REASONS,
+    ...PROVIDER_ERROR_NAMES,
+    ...Object.values(CODES_OF).flatMap(codes =>
+      [...COMMON_REFUSALS, ...OWN_REFUSALS].map(reason => `${codes}_${reason}`),
+    ),
+  ]),
+);
 export type ConnectionLog = ReturnType<typeof connectionLog>;

@@ -1,10 +1,10 @@
 /** What a subsystem tells of itself: words of its own and numbers, nothing from outside. */
 export interface LoggedEvent {
   readonly event: string;
-  readonly provider?: string;
-  readonly code?: string;
-  readonly count?: number;
-  readonly ms?: number;
+  readonly provider?: string | undefined;
+  readonly code?: string | undefined;
+  readonly count?: number | undefined;
+  readonly ms?: number | undefined;
 }
 
 /** The words of an event after who tells it; what it does not carry is left out. */

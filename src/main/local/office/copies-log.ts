@@ -1,6 +1,6 @@
 import type { Log } from '../../../shared/guarded.ts';
 import { eventLine } from '../log/event-line.ts';
-import { eventVocabulary } from '../log/event-vocabulary.ts';
+import { eventVocabulary, knownOrOther } from '../log/event-vocabulary.ts';
 
 const COPIES_LOG_EVENTS = Object.freeze([
   'opened',
@@ -50,7 +50,7 @@ const COPIES_LOG_CODES = Object.freeze([
   'covered',
 ] as const);
 
-const vocabulary = eventVocabulary(COPIES_LOG_EVENTS, COPIES_LOG_CODES);
+const vocabulary = eventVocabulary(COPIES_LOG_EVENTS, knownOrOther(COPIES_LOG_CODES));
 
 /** The one road of the working copies to the log: no name and no path can take it. */
 export function copiesLog(log: Log) {

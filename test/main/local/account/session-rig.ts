@@ -1,7 +1,6 @@
 import { DEFAULT_TIMING } from '../../../../src/main/local/account/account-build.ts';
 import type { AccountRefusal } from '../../../../src/main/local/account/account-client.ts';
 import type { ServiceRefusalCode } from '../../../../src/main/local/account/service/account-codes.ts';
-import type { AccountEvent } from '../../../../src/main/local/account/service/account-log.ts';
 import type {
   ServiceOutcome,
   UnansweredCall,
@@ -13,6 +12,7 @@ import {
   type SessionKeeperPorts,
 } from '../../../../src/main/local/account/session/session-keeper.ts';
 import type { AccountRecord } from '../../../../src/main/local/account/stored/sign-in-record.ts';
+import type { LoggedEvent } from '../../../../src/main/local/log/event-line.ts';
 import { type ManualClock, manualClock } from '../../../support/manual-clock.ts';
 import { accountRecord, handle } from './account-record.ts';
 
@@ -133,7 +133,7 @@ export function computer({ record = accountRecord() as AccountRecord | null } = 
         scheduler: { ...clock, random: () => 0.5 },
         network,
         timing: DEFAULT_TIMING,
-        log: ({ event, code, count }: AccountEvent) =>
+        log: ({ event, code, count }: LoggedEvent) =>
           heard.push([event, code, count].filter(said => said !== undefined).join(' ')),
         onEnded: reason => heard.push(`ended: ${reason}`),
         ...change,

@@ -1,6 +1,5 @@
-import { safely } from '../../../../shared/guarded.ts';
-import { oneOf, text } from '../../../../shared/strict-read.ts';
-import { isCount } from '../../log/event-vocabulary.ts';
+import { text } from '../../../../shared/strict-read.ts';
+import { eventVocabulary } from '../../log/event-vocabulary.ts';
 
 const ACCOUNT_LOG_EVENTS = Object.freeze([
   'started',
@@ -38,33 +37,10 @@ const ACCOUNT_LOG_EVENTS = Object.freeze([
   'stopped',
 ] as const);
 
-export interface AccountEvent {
-  readonly event: (typeof ACCOUNT_LOG_EVENTS)[number];
-  /** Why, or where, in a fixed word. */
-  readonly code?: string;
-  readonly count?: number;
-  readonly ms?: number;
-}
-
-export type AccountLog = (event: AccountEvent) => void;
-
-/**
- * Lets through only the fixed events, and of each only a code word and counts: no token, address,
- * name or other value from outside reaches the log, whatever a caller hands over.
- */
-export function safeAccountLog(sink: AccountLog | null | undefined): AccountLog {
-  return given => {
-    if (!sink || !isEvent(given?.event)) return;
-    const { event, code, count, ms } = given;
-    const entry = Object.freeze({
-      event,
-      ...(isCodeWord(code) && { code }),
-      ...(isCount(count) && { count }),
-      ...(isCount(ms) && { ms }),
-    });
-    safely(() => sink(entry), undefined);
-  };
-}
-
-const isEvent = oneOf(ACCOUNT_LOG_EVENTS);
 const isCodeWord = text(40, { pattern: /^[a-z0-9-]+$/ });
+
+/** What the account client does, each with a fixed word for why or where. */
+export const safeAccountLog = eventVocabulary(ACCOUNT_LOG_EVENTS, code =>
+  isCodeWord(code) ? code : null,
+);
+export type AccountLog = ReturnType<typeof safeAccountLog>;

@@ -1,6 +1,5 @@
 import { safely } from '../../../../shared/guarded.ts';
 import type { LocalVimraAccountClient } from '../../account/account-client.ts';
-import type { AccountEvent } from '../../account/service/account-log.ts';
 import { publishedKeys } from '../../account/service/published-keys.ts';
 import { logFrontCounters } from '../../front/front-counters.ts';
 import { eventLine } from '../../log/event-line.ts';
@@ -21,8 +20,6 @@ export interface WorkspaceMaking {
   /** Follows the account client's sign-ins; answers the end of it. */
   readonly listen: (client: LocalVimraAccountClient) => () => void;
 }
-
-const accountLogLine = (event: AccountEvent) => eventLine('account:', event);
 
 /** Makes, in this order, what lives with the open vault; nothing of it runs yet. */
 export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): Workspace {
@@ -49,7 +46,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
     platform: options.platform,
     network: options.network,
     power: options.power,
-    log: event => log(accountLogLine(event)),
+    log: event => log(eventLine('account:', event)),
     onDoorSignedIn: fact => {
       const firstSignIn = made.access?.snapshot().state === 'first-run';
       mailAfterSignIn.noteSignIn({ ...fact, firstSignIn });

@@ -9,9 +9,9 @@ import type {
 } from '../../../../../src/main/local/account/browser/sign-in-results.ts';
 import type { AccountClientPorts } from '../../../../../src/main/local/account/client/client-core.ts';
 import { vimraAccountClient } from '../../../../../src/main/local/account/client/vimra-account-client.ts';
-import type { AccountEvent } from '../../../../../src/main/local/account/service/account-log.ts';
 import { signCompactJws } from '../../../../../src/main/local/account/service/encoding.ts';
 import type { AccountRecord } from '../../../../../src/main/local/account/stored/sign-in-record.ts';
+import type { LoggedEvent } from '../../../../../src/main/local/log/event-line.ts';
 import type { SignInWay } from '../../../../../src/shared/contracts/local-window-contract.ts';
 import { manualClock } from '../../../../support/manual-clock.ts';
 import { DEVICE_KEY } from '../session-rig.ts';
@@ -116,7 +116,7 @@ export function computer({ ways = ['google', 'microsoft'] as readonly SignInWay[
     registration: () => ({ name: 'Windows computer', platform: 'windows', appVersion: '1.0.0' }),
     network,
     scheduler: { ...clock, random: () => 0.5 },
-    log: ({ event, code, count }: AccountEvent) =>
+    log: ({ event, code, count }: LoggedEvent) =>
       heard.push([event, code, count].filter(said => said !== undefined).join(' ')),
     onDoorSignedIn: fact => doors.push(fact),
   };

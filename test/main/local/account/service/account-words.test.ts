@@ -1,9 +1,6 @@
 import { inspect } from 'node:util';
 import { expect, test } from 'vitest';
-import {
-  type AccountEvent,
-  safeAccountLog,
-} from '../../../../../src/main/local/account/service/account-log.ts';
+import { safeAccountLog } from '../../../../../src/main/local/account/service/account-log.ts';
 import {
   b64urlDecode,
   decodeCompactJws,
@@ -11,6 +8,7 @@ import {
 } from '../../../../../src/main/local/account/service/encoding.ts';
 import { maskEmailAddress } from '../../../../../src/main/local/account/service/mask-email-address.ts';
 import { PersonText } from '../../../../../src/main/local/account/service/person-text.ts';
+import type { LoggedEvent } from '../../../../../src/main/local/log/event-line.ts';
 import {
   isAcceptableDeviceName,
   safeDeviceName,
@@ -82,7 +80,7 @@ test('a session in a proof is named as in the published example (RFC 9449)', () 
 });
 
 test('the log hears fixed words and counts alone', () => {
-  const heard: AccountEvent[] = [];
+  const heard: LoggedEvent[] = [];
   const log = safeAccountLog(entry => heard.push(entry));
   const event = 'sign-in-failed';
   log({ event, code: 'offline', count: 1, ...{ email: 'ada@example.org' } });
