@@ -71,6 +71,12 @@ it('a download is told only where the next page hears nothing of it, and can be 
   expect(tell.mock.lastCall?.[0]).toMatch(/interrupted.*(gone.*made|made.*gone)/);
   const actsOf = () => tasks.all().map(({ acts }) => acts.map(({ name }) => name));
   expect(actsOf().sort()).toEqual([['Remove'], ['Try again', 'Remove']]);
+  takeBack.mockReturnValueOnce(true);
+  tasks
+    .all()
+    .find(({ acts }) => acts.length === 1)
+    ?.acts[0]?.act();
+  expect(tell.mock.lastCall?.[0]).not.toContain('made by its page');
   for (const { acts } of tasks.all()) acts[0]?.act();
   expect([shown(), asked]).toEqual([[], ['https://a.example/']]);
 });

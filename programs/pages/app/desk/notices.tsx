@@ -42,10 +42,13 @@ export async function tellWhile<T>(text: string, work: Promise<T>): Promise<T> {
   }
 }
 
-/** It is not so any more. */
-export function takeBack(text: string): void {
-  if (waiting?.text === text) waiting = null;
-  if (notice.now().text === text) tell('');
+/** It is not so any more. True: the person had it before them still. */
+export function takeBack(text: string): boolean {
+  const waits = waiting?.text === text;
+  if (waits) waiting = null;
+  const isSeen = notice.now().text === text;
+  if (isSeen) tell('');
+  return waits || isSeen;
 }
 
 export function Notice() {

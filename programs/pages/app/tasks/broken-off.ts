@@ -27,26 +27,32 @@ const wordsOf = ({ kind, isTooLarge }: ListedTask) => (isTooLarge ? TOO_LARGE : 
  */
 export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts): void {
   const { tasks } = files;
-  const told: ListedTask[] = [];
+  let told: readonly ListedTask[] = [];
   let notice = '';
   function look() {
     if (files.all() === null) return;
+    const fresh: ListedTask[] = [];
     for (const task of tasks.brokenOff()) {
-      const missing = missingOf(task, files);
       // It came after all, or the person has added it again.
-      if (missing.length === 0) tasks.dismiss(task);
-      else if (!task.isTold && !told.some(({ id }) => id === task.id)) {
-        told.push(task);
-        tasks.told(task);
-        // They come one by one, and only the last notice is seen.
-        const words = wordsOf(task);
-        const alike = told.filter(one => wordsOf(one) === words);
-        notice = `${words} ${someNames(alike.flatMap(one => missingOf(one, files)))}`;
-        tell(notice, showFiles);
-      }
+      if (missingOf(task, files).length === 0) tasks.dismiss(task);
+      else if (!task.isTold && !told.some(({ id }) => id === task.id)) fresh.push(task);
     }
-    const isLeft = tasks.brokenOff().some(task => told.some(({ id }) => id === task.id));
-    if (notice && !isLeft) takeBack(notice);
+    const left = new Set(tasks.brokenOff().map(({ id }) => id));
+    told = [...told, ...fresh].filter(({ id }) => left.has(id));
+    const earlier = notice;
+    notice = noticeOf(told);
+    // Whoever has followed it hears of it no more.
+    const waits = earlier !== '' && earlier !== notice && takeBack(earlier);
+    if (notice !== '' && (waits || fresh.length > 0)) tell(notice, showFiles);
+    for (const task of fresh) tasks.told(task);
+  }
+  /** Only one notice is seen, so it names all that went as the last one did. */
+  function noticeOf(gone: readonly ListedTask[]): string {
+    const last = gone.at(-1);
+    if (!last) return '';
+    const words = wordsOf(last);
+    const alike = gone.filter(one => wordsOf(one) === words);
+    return `${words} ${someNames(alike.flatMap(one => missingOf(one, files)))}`;
   }
   files.onChange(look);
   tasks.onChange(look);
