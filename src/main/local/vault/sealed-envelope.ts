@@ -6,9 +6,7 @@ import {
   isSomeText,
   openSealedLine,
   readSealedLine,
-  type SealedFailure,
   type SealedLine,
-  type SealedRefusal,
   sealedRefusal,
   writeSealedLine,
 } from './sealed-line.ts';
@@ -25,44 +23,28 @@ interface SealedFormat<Purpose extends string> {
   readonly keyId?: string | undefined;
 }
 
-type SealedReading<Purpose extends string> =
-  | { readonly ok: true; readonly value: Buffer; readonly envelope: SealedLine<Purpose> }
-  | SealedRefusal<SealedFailure | 'absent'>;
-
-interface SealedEnvelopes<Purpose extends string> {
-  /** The whole file for a secret; `markers` are further texts that must not lie open in it. */
-  buildEnvelope(
-    keyStore: KeyStore,
-    purpose: Purpose,
-    installationId: string,
-    value: Buffer,
-    now: number,
-    markers?: readonly (string | Uint8Array)[],
-  ): string;
-  parseEnvelope(bytes: Uint8Array): SealedLine<Purpose> | null;
-  /** Opens a file's content, which the caller wipes. Throws only the key store's own refusal. */
-  readSealed(
-    keyStore: KeyStore,
-    bytes: Uint8Array | null,
-    purpose: Purpose,
-    installationId: string | null,
-  ): SealedReading<Purpose>;
-}
-
 /** Small secrets in files that only this computer's key store opens, each bound to its place. */
 export function sealedEnvelopes<const Purpose extends string>({
   format,
   purposes,
   maxBytes = Number.POSITIVE_INFINITY,
   keyId,
-}: SealedFormat<Purpose>): SealedEnvelopes<Purpose> {
+}: SealedFormat<Purpose>) {
   const form = { format, version: 1, isPurpose: oneOf(purposes), maxBytes };
   const parseEnvelope = (bytes: Uint8Array) => readSealedLine(bytes, form);
 
   return Object.freeze({
     parseEnvelope,
 
-    buildEnvelope(keyStore, purpose, installationId, value, now, markers = []) {
+    /** The whole file for a secret; `markers` are further texts that must not lie open in it. */
+    buildEnvelope(
+      keyStore: KeyStore,
+      purpose: Purpose,
+      installationId: string,
+      value: Buffer,
+      now: number,
+      markers: readonly (string | Uint8Array)[] = [],
+    ) {
       const content = value.toString('base64');
       const check = digestOf(purpose, installationId, content);
       const inner = JSON.stringify({
@@ -78,16 +60,22 @@ export function sealedEnvelopes<const Purpose extends string>({
       return writeSealedLine(keyStore, place, inner, [...spellings, ...markers], now);
     },
 
-    readSealed(keyStore, bytes, purpose, installationId) {
+    /** Opens a file's content, which the caller wipes. Throws only the key store's own refusal. */
+    readSealed(
+      keyStore: KeyStore,
+      bytes: Uint8Array | null,
+      purpose: Purpose,
+      installationId: string | null,
+    ) {
       if (bytes === null) return sealedRefusal('absent');
       const envelope = parseEnvelope(bytes);
       if (envelope === null) return sealedRefusal('damaged');
       const opened = openSealedLine(keyStore, envelope, purpose, installationId);
       if (!opened.ok) return opened;
       const value = readInner(opened.inner, envelope, keyId);
-      return value === null ? sealedRefusal('damaged') : { ok: true, value, envelope };
+      return value === null ? sealedRefusal('damaged') : ({ ok: true, value, envelope } as const);
     },
-  } satisfies SealedEnvelopes<Purpose>);
+  });
 }
 
 const INNER = {

@@ -33,45 +33,7 @@ export interface SessionKeeperPorts {
 /** Why a sign-in ended that the person did not end here. */
 export type SignInEnd = Exclude<AccountChangeReason, 'signed-in' | 'signed-out'>;
 
-/**
- * Holds the sign-in in force: its record on the disk and, in memory only, the session token that
- * requests need. Nothing is renewed ahead of need.
- */
-export interface SessionKeeper {
-  /** Puts the record that the start has read in force. */
-  resumeFrom(record: AccountRecord): void;
-  /** Puts a new sign-in in force once its record is saved; throws when it cannot be. */
-  adoptNew(record: AccountRecord, credentials: SessionToken, issuedAtMs: number): Promise<void>;
-  /** Starts a new chain of sessions for the signed-in account, with no renewal beside it. */
-  replaceChain<Value>(
-    task: (record: AccountRecord) => Promise<NewChain<Value>>,
-  ): Promise<ChainReplacement<Value>>;
-
-  /** A session for one request. */
-  ensureSession(): Promise<Session | AccountRefusal>;
-  /** The service refused this token. */
-  invalidate(token: string): void;
-  /** The service said on a request of this generation that the sign-in is over. */
-  end(reason: SignInEnd, generation: number): Promise<void>;
-  /** The hook is called once the computer is signed out, before the service is told. */
-  signOut(onSignedOutHere: () => void): Promise<'not-signed-in' | 'told' | 'pending'>;
-  /**
-   * Before a new sign-in: an earlier sign-out is told now or never. Whoever gives the sign-in up
-   * waits no longer; the sign-out then stays to be told.
-   */
-  settlePendingSignOut(givenUp: AbortSignal): Promise<void>;
-
-  suspend(): void;
-  resume(): void;
-  stop(): Promise<void>;
-
-  /** Also while its sign-out waits to be told. */
-  currentRecord(): AccountRecord | null;
-  /** Grows whenever the sign-in in force is replaced or ends. */
-  currentGeneration(): number;
-  /** Settles once no new chain is being started. */
-  afterReplacement(): Promise<void>;
-}
+export type SessionKeeper = ReturnType<typeof createSessionKeeper>;
 
 /** A record with the first session token of its chain. */
 interface NewSignIn {
@@ -102,7 +64,11 @@ type ChainReplacement<Value> =
   /** The sign-in has ended: the service no longer knows the earlier chain. */
   | { readonly kind: 'storage-failed'; readonly value: Value };
 
-export function createSessionKeeper(ports: SessionKeeperPorts): SessionKeeper {
+/**
+ * Holds the sign-in in force: its record on the disk and, in memory only, the session token that
+ * requests need. Nothing is renewed ahead of need.
+ */
+export function createSessionKeeper(ports: SessionKeeperPorts) {
   const { scheduler, timing, log } = ports;
   /** All that changes the record, one after the other. */
   const queue = serialQueue();
@@ -194,20 +160,25 @@ export function createSessionKeeper(ports: SessionKeeperPorts): SessionKeeper {
     return { kind: 'done', value, adopted: true };
   }
 
-  return Object.freeze<SessionKeeper>({
-    resumeFrom(record) {
+  return Object.freeze({
+    /** Puts the record that the start has read in force. */
+    resumeFrom(record: AccountRecord) {
       inForce.replace(record);
       inForce.dropToken();
       pace.clear();
       signOuts.tellLater(scheduler.random() * timing.startSpreadMs);
     },
-    adoptNew: (record, credentials, issuedAtMs) =>
+    /** Puts a new sign-in in force once its record is saved; throws when it cannot be. */
+    adoptNew: (record: AccountRecord, credentials: SessionToken, issuedAtMs: number) =>
       queue.run(async () => {
         await inForce.saveNew(record);
         inForce.replace(record);
         beginWith({ credentials, issuedAtMs });
       }),
-    async replaceChain(task) {
+    /** Starts a new chain of sessions for the signed-in account, with no renewal beside it. */
+    async replaceChain<Value>(
+      task: (record: AccountRecord) => Promise<NewChain<Value>>,
+    ): Promise<ChainReplacement<Value>> {
       if (turns.stopped) return { kind: 'closed' };
       newChainsBegun += 1;
       turns.giveWay();
@@ -220,11 +191,14 @@ export function createSessionKeeper(ports: SessionKeeperPorts): SessionKeeper {
       }
     },
 
+    /** A session for one request. */
     ensureSession: () => ensureSession(),
-    invalidate(token) {
+    /** The service refused this token. */
+    invalidate(token: string) {
       if (token === inForce.token) inForce.dropToken();
     },
-    end: (reason, generation) =>
+    /** The service said on a request of this generation that the sign-in is over. */
+    end: (reason: SignInEnd, generation: number) =>
       queue.run(async () => {
         if (inForce.signedIn !== null && inForce.generation === generation) await endNow(reason);
       }),
@@ -240,8 +214,11 @@ export function createSessionKeeper(ports: SessionKeeperPorts): SessionKeeper {
       inForce.dropToken();
     },
 
+    /** Also while its sign-out waits to be told. */
     currentRecord: () => inForce.record,
+    /** Grows whenever the sign-in in force is replaced or ends. */
     currentGeneration: () => inForce.generation,
+    /** Settles once no new chain is being started. */
     afterReplacement,
   });
 }

@@ -4,16 +4,9 @@ import type { ServiceRefusalCode } from '../service/account-codes.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import { jittered, type Pace } from './pace.ts';
 import type { PresentHandle } from './present-handle.ts';
-import type { SessionKeeper, SessionKeeperPorts } from './session-keeper.ts';
+import type { SessionKeeperPorts } from './session-keeper.ts';
 import type { SignInInForce } from './sign-in-in-force.ts';
 import type { Turns } from './turns.ts';
-
-interface SignOuts
-  extends Pick<SessionKeeper, 'signOut' | 'settlePendingSignOut' | 'suspend' | 'resume'> {
-  /** Looks after this time whether a sign-out still has to be told. */
-  tellLater(delayMs: number): void;
-  stop(): void;
-}
 
 interface SignOutsOptions {
   readonly ports: SessionKeeperPorts;
@@ -37,7 +30,7 @@ export function signOuts({
   pace,
   present,
   forget,
-}: SignOutsOptions): SignOuts {
+}: SignOutsOptions) {
   let cancelTimer = () => {};
   let asleep = false;
 
@@ -122,8 +115,9 @@ export function signOuts({
     return 'told';
   }
 
-  return Object.freeze<SignOuts>({
-    async signOut(onSignedOutHere) {
+  return Object.freeze({
+    /** The hook is called once the computer is signed out, before the service is told. */
+    async signOut(onSignedOutHere: () => void) {
       turns.giveWay();
       const turn = turns.current;
       // Ahead of the queue, in which a request may be under way that a silent service never answers.
@@ -149,7 +143,11 @@ export function signOuts({
       });
     },
 
-    async settlePendingSignOut(givenUp) {
+    /**
+     * Before a new sign-in: an earlier sign-out is told now or never. Whoever gives the sign-in up
+     * waits no longer; the sign-out then stays to be told.
+     */
+    async settlePendingSignOut(givenUp: AbortSignal) {
       const turn = AbortSignal.any([turns.current, givenUp]);
       const settled = queue.run(async () => {
         if ((await tell(turn)) === 'pending' && !givenUp.aborted) await forget();
@@ -157,6 +155,7 @@ export function signOuts({
       await within(settled, Number.POSITIVE_INFINITY, { signal: givenUp });
     },
 
+    /** Looks after this time whether a sign-out still has to be told. */
     tellLater,
     suspend() {
       asleep = true;

@@ -1,7 +1,6 @@
 import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
 import type { ConnectionLog } from '../connection-log.ts';
 
-/** The connects that show the person their browser: one at a time, of which the newest wins. */
 export type BrowserSteps = ReturnType<typeof browserSteps>;
 
 export interface BrowserStep {
@@ -12,6 +11,7 @@ export interface BrowserStep {
   end(): void;
 }
 
+/** The connects that show the person their browser: one at a time, of which the newest wins. */
 export function browserSteps(log: ConnectionLog) {
   let current: { readonly step: BrowserStep; readonly abort: () => void } | null = null;
   return Object.freeze({

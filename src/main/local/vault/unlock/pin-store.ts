@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { uptime as osUptime } from 'node:os';
-import { type Outcome, type Refusal, refused } from '../../../../shared/coded-error.ts';
+import { type Refusal, refused } from '../../../../shared/coded-error.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
 import { oneOf, parseJson, readMembers, whole } from '../../../../shared/strict-read.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
@@ -24,38 +24,14 @@ import {
   SALT_BYTES,
   scryptDerive,
 } from './pin-record.ts';
-import { checkPinRules, hashedForms, type PinRuleCode } from './pin-rules.ts';
+import { checkPinRules, hashedForms } from './pin-rules.ts';
 import { isFreshProof, recoveryProofBytes } from './recovery-proof.ts';
 
 /** Why a PIN could not be checked or kept at all. */
 type PinFailureCode =
   'LOCAL_PIN_BUSY' | 'LOCAL_PIN_KEYSTORE_UNAVAILABLE' | 'LOCAL_PIN_STORAGE_FAILED';
 
-type PinCheckCode =
-  | PinFailureCode
-  | 'LOCAL_PIN_NOT_SET'
-  | 'LOCAL_PIN_UNREADABLE'
-  | 'LOCAL_PIN_WAIT'
-  | 'LOCAL_PIN_WRONG';
-
-/** Keeps the PIN's hash, the attempt counter with its waits and the account-standing mark. */
-export interface LocalPinStore {
-  /** Throws a `LocalShellError` while the key store is not available. */
-  state(): Promise<'none' | 'unreadable' | 'set'>;
-  /** Whole seconds until the next attempt is tested; counts nothing. */
-  waitSeconds(): Promise<number>;
-  /** Counts the attempt before it tests it. */
-  verify(pin: unknown): Promise<Outcome<object, PinCheckCode>>;
-  /** Whether the PIN may be replaced is the caller's decision. */
-  setPin(pin: unknown): Promise<Outcome<object, PinRuleCode | PinFailureCode>>;
-  /** The first moment at which the bound account was found suspended, in milliseconds. */
-  accountStanding(): Promise<number | null>;
-  recordAccountStanding(suspendedSeenAtMs: number | null): Promise<void>;
-  /** Remembers for the next start that the recovery key was typed just now; never the key. */
-  keepRecoveryProof(): Promise<void>;
-  /** Whether it was typed in the last minutes; good once. */
-  takeRecoveryProof(): Promise<boolean>;
-}
+export type LocalPinStore = ReturnType<typeof localPinStore>;
 
 export interface PinStoreOptions {
   readonly directory: string;
@@ -70,6 +46,7 @@ export interface PinStoreOptions {
   readonly platform?: NodeJS.Platform | undefined;
 }
 
+/** Keeps the PIN's hash, the attempt counter with its waits and the account-standing mark. */
 export function localPinStore({
   directory,
   keyStore,
@@ -79,7 +56,7 @@ export function localPinStore({
   uptime = osUptime,
   derive = scryptDerive,
   platform,
-}: PinStoreOptions): LocalPinStore {
+}: PinStoreOptions) {
   const files = sealedFolder({
     directory,
     format: 'kelvora-unlock-sealed',
@@ -140,6 +117,7 @@ export function localPinStore({
   }
 
   return Object.freeze({
+    /** Throws a `LocalShellError` while the key store is not available. */
     async state() {
       requireProtectedKeyStore(keyStore);
       const pin = await readPin();
@@ -147,12 +125,14 @@ export function localPinStore({
       return pin === 'absent' ? 'none' : 'unreadable';
     },
 
+    /** Whole seconds until the next attempt is tested; counts nothing. */
     async waitSeconds() {
       const stored = await readCounter();
       const at = now();
       return secondsToWait(attemptsNow(stored, at), at);
     },
 
+    /** Counts the attempt before it tests it. */
     verify: (typed: unknown) =>
       alone(async () => {
         const pin = await readPin();
@@ -177,9 +157,10 @@ export function localPinStore({
         // An older record opens as well as ever, so a failure to renew it changes nothing.
         const [form = matched] = forms;
         if (form !== matched || !hasCurrentCost(pin)) await writePin(form).catch(() => {});
-        return { ok: true };
+        return { ok: true } as const;
       }),
 
+    /** Whether the PIN may be replaced is the caller's decision. */
     async setPin(typed: unknown) {
       const rules = checkPinRules(typed);
       if (!rules.ok) return rules;
@@ -190,10 +171,11 @@ export function localPinStore({
         await writePin(rules.normalized);
         // The new PIN holds now: an earlier one's counter may make it wait, but not undo it.
         await writeCounter(attemptsAfter(0, now())).catch(() => {});
-        return { ok: true };
+        return { ok: true } as const;
       });
     },
 
+    /** The first moment at which the bound account was found suspended, in milliseconds. */
     async accountStanding() {
       requireProtectedKeyStore(keyStore);
       const reading = await files.read('account-standing');
@@ -211,8 +193,10 @@ export function localPinStore({
       await files.write('account-standing', mark);
     },
 
+    /** Remembers for the next start that the recovery key was typed just now; never the key. */
     keepRecoveryProof: () => files.write('recovery-proof', recoveryProofBytes(clocks())),
 
+    /** Whether it was typed in the last minutes; good once. */
     async takeRecoveryProof() {
       try {
         const reading = await files.read('recovery-proof');
@@ -224,7 +208,7 @@ export function localPinStore({
         return false;
       }
     },
-  } satisfies LocalPinStore);
+  });
 }
 
 export const UNLOCK_FILES = Object.freeze({
