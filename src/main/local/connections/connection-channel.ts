@@ -5,7 +5,6 @@ import type { AccountHttpTransport } from '../account/service/account-http.ts';
 import { ALWAYS_ONLINE, type Scheduler, SYSTEM_SCHEDULER } from '../account/session/scheduler.ts';
 import type { LoggedEvent } from '../log/event-line.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
-import type { ProcessLauncher } from '../programs/process-launcher.ts';
 import { type BrowserStep, browserSteps } from './browser/browser-steps.ts';
 import type { StepOptions } from './browser/connect-in-browser.ts';
 import { type StepRefusals, stepRefusals } from './browser/step-refusals.ts';
@@ -23,17 +22,7 @@ import type { StoredAccount } from './stored/stored-account.ts';
 import type { RenewalSettings } from './tokens/renewal-request.ts';
 import { createTokenKeeper, type ServedToken } from './tokens/token-keeper.ts';
 
-/** Answers the backend program about connections of one kind, for one run of the application. */
-export interface ConnectionChannel {
-  /** A launcher through which the channel meets every backend that is launched. */
-  wrap(launcher: ProcessLauncher): ProcessLauncher;
-  start(): void;
-  /** For good. */
-  stop(): Promise<void>;
-  notifyWorkspaceChanged(): void;
-  /** The main window was shown, hidden, minimized or restored. */
-  notifyWindowChanged(): void;
-}
+export type ConnectionChannel = ReturnType<typeof connectionChannel>;
 
 export interface ConnectionChannelOptions<Connection extends StoredAccount, Settings, Asks> {
   readonly store: ConnectionStore<Connection>;
@@ -101,6 +90,7 @@ interface Settings extends RenewalSettings {
   readonly allowedOrigins: readonly string[];
 }
 
+/** Answers the backend program about connections of one kind, for one run of the application. */
 export function connectionChannel<
   Connection extends StoredAccount,
   Ask extends TokenAsk,
@@ -122,7 +112,7 @@ export function connectionChannel<
     scheduler: clock = SYSTEM_SCHEDULER,
   }: ConnectionChannelOptions<Connection, Settings, Asks>,
   ownSide: (ground: ConnectionGround<Connection, Ask>) => OwnSide<Asks, Replies>,
-): ConnectionChannel {
+) {
   const { word } = kind;
   const codes = CODES_OF[word];
   const { google, timing } = settings;
@@ -224,7 +214,8 @@ export function connectionChannel<
     log({ event: 'stopped' });
   }
 
-  return Object.freeze<ConnectionChannel>({
+  return Object.freeze({
+    /** A launcher through which the channel meets every backend that is launched. */
     wrap: link.wrap,
     start() {
       if (subscriptions || stopping) return;
@@ -232,6 +223,7 @@ export function connectionChannel<
       subscriptions = [...ofPower, ...own.start()];
       log({ event: 'started' });
     },
+    /** For good. */
     stop() {
       stopping ??= stop();
       return stopping;
@@ -243,6 +235,7 @@ export function connectionChannel<
       }
       own.workspaceChanged();
     },
+    /** The main window was shown, hidden, minimized or restored. */
     notifyWindowChanged: () => own.windowChanged?.(),
   });
 }

@@ -16,7 +16,7 @@ import type { AccountLog } from '../service/account-log.ts';
 import type { DeviceRegistration, UnansweredCall } from '../service/account-service.ts';
 import type { AccountServiceClient } from '../service/account-service-client.ts';
 import type { Scheduler } from '../session/scheduler.ts';
-import { createSessionKeeper, type SessionKeeper } from '../session/session-keeper.ts';
+import { createSessionKeeper } from '../session/session-keeper.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import type { DeviceKeyStore } from '../stored/device-key-store.ts';
 import type { AccountRecord } from '../stored/sign-in-record.ts';
@@ -52,29 +52,7 @@ interface LastWay {
   write(way: SignInWay): Promise<void>;
 }
 
-/** What all of the client shares: its ports, and the little that is in force. */
-export interface ClientCore extends AccountClientPorts {
-  readonly keeper: SessionKeeper;
-  readonly inForce: InForce;
-  readonly heard: Heard;
-  closed(): boolean;
-  /** The ways of signing in that this build offers. */
-  readonly availableWays: readonly SignInWay[];
-  /** The sign-in in force; null also while its sign-out waits to be told. */
-  record(): AccountRecord | null;
-  current(): AccountSignIn | null;
-  tellChange(reason: AccountChangeReason): void;
-  failureOf(call: UnansweredCall): AccountRefusal;
-  /**
-   * Nothing is thrown to the client's callers: a fault is logged by its family. With an event, each
-   * failure is logged too.
-   */
-  guarded<T extends { readonly ok: boolean }>(
-    family: string,
-    run: () => Promise<T | AccountRefusal>,
-    failure?: 'sign-in-failed' | 'reauthentication-failed',
-  ): Promise<T | AccountRefusal>;
-}
+export type ClientCore = ReturnType<typeof clientCore>;
 
 interface InForce {
   life: 'made' | 'started' | 'closed';
@@ -90,7 +68,8 @@ interface Heard {
   readonly returned: ListenerList<[]>;
 }
 
-export function clientCore(ports: AccountClientPorts): ClientCore {
+/** What all of the client shares: its ports, and the little that is in force. */
+export function clientCore(ports: AccountClientPorts) {
   const { log, network } = ports;
   const inForce: InForce = { life: 'made', deviceKey: null };
   const heard: Heard = {
@@ -127,18 +106,28 @@ export function clientCore(ports: AccountClientPorts): ClientCore {
     queueMicrotask(() => heard.change.tell(signIn, reason));
   }
 
-  return Object.freeze<ClientCore>({
+  return Object.freeze({
     ...ports,
     keeper,
     inForce,
     heard,
     closed,
+    /** The ways of signing in that this build offers. */
     availableWays: waysOf(ports.settings),
+    /** The sign-in in force; null also while its sign-out waits to be told. */
     record,
     current,
     tellChange,
-    failureOf: call => failureOf(call, network),
-    async guarded(family, run, event) {
+    failureOf: (call: UnansweredCall) => failureOf(call, network),
+    /**
+     * Nothing is thrown to the client's callers: a fault is logged by its family. With an event, each
+     * failure is logged too.
+     */
+    async guarded<T extends { readonly ok: boolean }>(
+      family: string,
+      run: () => Promise<T | AccountRefusal>,
+      event?: 'sign-in-failed' | 'reauthentication-failed',
+    ) {
       try {
         const result = await run();
         if (event && 'code' in result) log({ event, code: result.code });

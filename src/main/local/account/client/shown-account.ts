@@ -1,4 +1,4 @@
-import type { AccountAnswer, LocalVimraAccountClient, SignedInPerson } from '../account-client.ts';
+import type { AccountAnswer, SignedInPerson } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
 import type { Account } from '../service/answers/account-answers.ts';
 import { maskEmailAddress } from '../service/mask-email-address.ts';
@@ -6,16 +6,13 @@ import { PersonText } from '../service/person-text.ts';
 import { isShownAccountName } from '../service/plain-words.ts';
 import type { ClientCore } from './client-core.ts';
 
-/** Who is signed in, as the person may see it: kept in memory for the sign-in in force. */
-export interface ShownAccounts extends Pick<LocalVimraAccountClient, 'signedInAs' | 'whoSignedIn'> {
-  keep(account: Account): SignedInPerson;
-  forget(): void;
-}
+export type ShownAccounts = ReturnType<typeof shownAccounts>;
 
+/** Who is signed in, as the person may see it: kept in memory for the sign-in in force. */
 export function shownAccounts(
   core: ClientCore,
   readAccount: () => Promise<AccountAnswer<Account>>,
-): ShownAccounts {
+) {
   const { keeper } = core;
   let shown: { readonly generation: number; readonly person: SignedInPerson } | null = null;
 
@@ -44,14 +41,14 @@ export function shownAccounts(
     return { ok: true, value: keep(read.value) };
   }
 
-  return Object.freeze<ShownAccounts>({
+  return Object.freeze({
     keep,
     whoSignedIn,
     async signedInAs() {
       const answer = await whoSignedIn();
       if (!answer.ok) return answer;
       const { accountId, maskedEmail } = answer.value;
-      return { ok: true, value: { accountId, maskedEmail } };
+      return { ok: true, value: { accountId, maskedEmail } } as const;
     },
     forget() {
       shown = null;

@@ -150,7 +150,7 @@ export function backendLink<Asks extends object, Replies extends RepliesTo<Asks>
 
   return Object.freeze({
     /** A launcher through which the link meets every backend that is launched. */
-    wrap: (launcher: ProcessLauncher) =>
+    wrap: (launcher: ProcessLauncher): ProcessLauncher =>
       Object.freeze({
         kind: `${launcher.kind}+${word}`,
         launch(record: LaunchRecord) {

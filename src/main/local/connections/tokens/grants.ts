@@ -31,17 +31,7 @@ export function calm(grant: Grant<unknown>) {
   Object.assign(grant, CALM);
 }
 
-/** The grants in force, and their records, which are read and written in the providers' queues. */
-export interface Grants<Connection> {
-  /** A fresh one once a connect or a disconnect came between. */
-  of(provider: ConnectionProvider): Grant<Connection>;
-  isInForce(provider: ConnectionProvider, grant: Grant<Connection>): boolean;
-  find(provider: ConnectionProvider): Promise<FoundGrant<Connection>>;
-  write(record: Connection, grant: Grant<Connection>): Promise<WriteEnd>;
-  /** Tries once more what could not be written. */
-  writeNewer(): void;
-  dropTokens(): void;
-}
+export type Grants<Connection extends StoredAccount> = ReturnType<typeof createGrants<Connection>>;
 
 export interface FoundGrant<Connection> {
   readonly grant: Grant<Connection>;
@@ -51,11 +41,12 @@ export interface FoundGrant<Connection> {
 /** A connect or a disconnect that overtakes a write wins, and nothing is written. */
 type WriteEnd = 'written' | 'failed' | 'overtaken';
 
+/** The grants in force, and their records, which are read and written in the providers' queues. */
 export function createGrants<Connection extends StoredAccount>({
   store,
   order,
   log,
-}: Pick<TokenKeeperPorts<Connection>, 'store' | 'order' | 'log'>): Grants<Connection> {
+}: Pick<TokenKeeperPorts<Connection>, 'store' | 'order' | 'log'>) {
   const grants = new Map<ConnectionProvider, Grant<Connection>>();
 
   const isInForce = (provider: ConnectionProvider, grant: Grant<Connection>) =>
@@ -98,17 +89,21 @@ export function createGrants<Connection extends StoredAccount>({
     }
   }
 
-  return Object.freeze<Grants<Connection>>({
+  return Object.freeze({
+    /** A fresh one once a connect or a disconnect came between. */
     of,
     isInForce,
-    find: provider =>
+    find: (provider: ConnectionProvider) =>
       // In the queue: a file that a connect is just replacing must not be renewed as the new one.
       order.run(provider, async () => {
         const grant = of(provider);
         const { newer } = grant;
-        return { grant, stored: newer ? { kind: 'ok', record: newer } : await read(provider) };
+        const stored = newer ? ({ kind: 'ok', record: newer } as const) : await read(provider);
+        return { grant, stored };
       }),
-    write: (record, grant) => order.run(record.provider, () => writeNow(record, grant)),
+    write: (record: Connection, grant: Grant<Connection>) =>
+      order.run(record.provider, () => writeNow(record, grant)),
+    /** Tries once more what could not be written. */
     writeNewer() {
       for (const [provider, grant] of grants) {
         void order.run(provider, async () => grant.newer && writeNow(grant.newer, grant));
