@@ -15,38 +15,12 @@ import {
 } from './operation-results.ts';
 import { restoreRefusal, wholeBackupRefusal } from './restore-check.ts';
 import { restoreWorkspace } from './restore-workspace.ts';
-import type { Cause, WorkspaceOperationCode } from './workspace-backup-errors.ts';
+import type { WorkspaceOperationCode } from './workspace-backup-errors.ts';
 
-export interface LocalWorkspaceBackups {
-  estimateBackup(archivePath: string): Promise<{
-    readonly enough: boolean;
-    readonly neededBytes: number;
-    readonly availableBytes: number;
-  }>;
-  /** While a backup or a restore runs. */
-  busy(): boolean;
-  backUp(request: OperationRequest): Promise<BackupResult>;
-  /** Whether the backup can be restored here; nothing stops for the question. */
-  inspectBackup(archivePath: string): Promise<{
-    readonly restorable: boolean;
-    readonly code: Cause['code'] | null;
-    readonly archiveBytes: number;
-  }>;
-  /**
-   * Reads the whole backup besides. It gives way to a backup and a restore, which would otherwise
-   * wait for the engine.
-   */
-  checkBackup(
-    archivePath: string,
-    signal: AbortSignal,
-  ): Promise<{ readonly restorable: boolean; readonly code: Cause['code'] | null }>;
-  restore(request: OperationRequest): Promise<RestoreResult>;
-}
+export type LocalWorkspaceBackups = ReturnType<typeof createLocalWorkspaceBackups>;
 
 /** Saves the whole workspace to one file and brings it back, one operation at a time. */
-export function createLocalWorkspaceBackups(
-  options: WorkspaceBackupOptions,
-): LocalWorkspaceBackups {
+export function createLocalWorkspaceBackups(options: WorkspaceBackupOptions) {
   const { engine, paths } = options;
   let running = false;
   /** A restore was decided but not carried out: until the next start nothing else may begin. */
@@ -84,9 +58,11 @@ export function createLocalWorkspaceBackups(
       const { neededBytes, availableBytes } = volumes[0] ?? { neededBytes: 0, availableBytes: 0 };
       return { enough, neededBytes, availableBytes };
     },
+    /** While a backup or a restore runs. */
     busy: () => running,
     backUp: (request: OperationRequest) =>
       alone('LOCAL_BACKUP_IN_PROGRESS', request, backUpWorkspace),
+    /** Whether the backup can be restored here; nothing stops for the question. */
     async inspectBackup(archivePath: string) {
       const path = resolve(archivePath);
       const size = engine.inspectWorkspaceArchive(path).then(
@@ -96,6 +72,10 @@ export function createLocalWorkspaceBackups(
       const cause = await restoreRefusal(path, options);
       return { restorable: cause === null, code: cause?.code ?? null, archiveBytes: await size };
     },
+    /**
+     * Reads the whole backup besides. It gives way to a backup and a restore, which would otherwise
+     * wait for the engine.
+     */
     async checkBackup(archivePath: string, signal: AbortSignal) {
       const until = AbortSignal.any([signal, checks.signal]);
       const cause = await wholeBackupRefusal(resolve(archivePath), options, until);
