@@ -9,7 +9,7 @@ import {
   workspaceOf,
 } from './backup-options.ts';
 import { targetRefusal } from './backup-target.ts';
-import { operationEvents } from './operation-events.ts';
+import { type OperationEvents, operationEvents } from './operation-events.ts';
 import {
   type BackupDone,
   type BackupResult,
@@ -28,24 +28,33 @@ export async function backUpWorkspace(
   const code = await earlyRefusal(options, archivePath, signal);
   if (code) return refusal({ code, engineCode: null });
 
-  const { engine, processes } = options;
   const busy = 'LOCAL_BACKUP_WORKSPACE_BUSY';
-  return withProgramsStopped<BackupResult>(processes, busy, events, onEnded, async () => {
-    try {
-      const { databaseBytes: _, ...counts } = await engine.backupLocalWorkspace({
-        ...workspaceOf(options),
-        archivePath,
-        recoveryRecord: recoveryRecordOf(options),
-        signal,
-        onWorkspaceProgress: events.fromEngine,
-      });
-      return { result: { ok: true, ...counts, restarted: null }, mayStart: true };
-    } catch (error) {
-      const endedWithWorker = isEngineWorkerEnded(error) && (await settle(archivePath));
-      const result = endedWithWorker || refusal(causeOf(error, BACKUP_CODES), true);
-      return { result, mayStart: true };
-    }
+  return withProgramsStopped(options.processes, busy, events, async () => {
+    const result = await backUpStopped(options, archivePath, signal, events);
+    await onEnded?.(result);
+    return { result, mayStart: true };
   });
+}
+
+async function backUpStopped(
+  options: WorkspaceBackupOptions,
+  archivePath: string,
+  signal: AbortSignal | undefined,
+  events: OperationEvents,
+): Promise<BackupResult> {
+  try {
+    const { databaseBytes: _, ...counts } = await options.engine.backupLocalWorkspace({
+      ...workspaceOf(options),
+      archivePath,
+      recoveryRecord: recoveryRecordOf(options),
+      signal,
+      onWorkspaceProgress: events.fromEngine,
+    });
+    return { ok: true, ...counts, restarted: null };
+  } catch (error) {
+    const endedWithWorker = isEngineWorkerEnded(error) && (await settle(archivePath));
+    return endedWithWorker || refusal(causeOf(error, BACKUP_CODES), true);
+  }
 }
 
 /** Its worker ended before it answered. False: there is no backup, nor half a one. */

@@ -5,7 +5,7 @@ import type { Cause } from './workspace-backup-errors.ts';
 export interface OperationRequest {
   readonly archivePath: string;
   readonly onEvent?: ((event: OperationEvent) => void) | undefined;
-  /** Hears how it ended before the programs start again, which takes its time. */
+  /** Hears how it ended before the workspace is back, which takes its time. */
   readonly onEnded?: ((result: BackupResult | RestoreResult) => Promise<unknown>) | undefined;
   readonly signal?: AbortSignal | undefined;
 }

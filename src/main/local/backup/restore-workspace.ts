@@ -26,8 +26,9 @@ export async function restoreWorkspace(
 
   const { processes } = options;
   const busy = 'LOCAL_RESTORE_WORKSPACE_BUSY';
-  return withProgramsStopped(processes, busy, events, onEnded, async () => {
+  return withProgramsStopped(processes, busy, events, async () => {
     const restored = await restoreStopped(options, archivePath, signal, events);
+    if (restored.mayStart) await onEnded?.(restored.result);
     return restored.result.ok ? updateRestored(options, restored.result, events) : restored;
   });
 }

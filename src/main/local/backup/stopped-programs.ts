@@ -3,7 +3,6 @@ import type { OperationEvents } from './operation-events.ts';
 import {
   type BackupResult,
   type OperationRefusal,
-  type OperationRequest,
   type RestoreResult,
   refusal,
 } from './operation-results.ts';
@@ -20,7 +19,6 @@ export async function withProgramsStopped<Result extends BackupResult | RestoreR
   processes: WorkspaceBackupOptions['processes'],
   busyCode: WorkspaceOperationCode,
   { tell }: OperationEvents,
-  onEnded: OperationRequest['onEnded'],
   work: () => Promise<StoppedWork<Result>>,
 ): Promise<Result | OperationRefusal> {
   const startAgain = async <Ended extends BackupResult | RestoreResult>(ended: Ended) => {
@@ -34,7 +32,5 @@ export async function withProgramsStopped<Result extends BackupResult | RestoreR
     return startAgain(refusal({ code: busyCode, engineCode: null }));
   }
   const { result, mayStart } = await work();
-  if (!mayStart) return result;
-  await onEnded?.(result);
-  return startAgain(result);
+  return mayStart ? startAgain(result) : result;
 }

@@ -229,7 +229,8 @@ describe('the check of a whole backup', () => {
 describe('a restore', () => {
   it('updates the restored workspace before the programs open it', async () => {
     const { restore, order, request } = await serviceWith();
-    expect(await restore(request)).toEqual({
+    const onEnded = async () => order.push('told');
+    expect(await restore({ ...request, onEnded })).toEqual({
       ok: true,
       databaseFiles: 1,
       objects: 2,
@@ -243,6 +244,7 @@ describe('a restore', () => {
       'stop',
       'finishing-earlier-restore',
       'switching',
+      'told',
       'updating',
       'starting',
       'start',
