@@ -14,8 +14,8 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
         complete(self, "QPrintSettingsOutput")
         self.path = self.findChild(QtWidgets.QLineEdit, "filename")
         if self.path is not None:
-            # Qt would put it where the program itself was started.
-            self.path.setText(os.path.join(first_folder(), os.path.basename(self.path.text())))
+            # Qt would put it where the program was started, and beside a printer leave it without a name.
+            self.path.setText(os.path.join(first_folder(), "print.pdf"))
             browse = self.findChild(QtWidgets.QToolButton, "fileBrowser")
             browse.clicked.disconnect()
             browse.clicked.connect(self._choose_file)
