@@ -188,6 +188,14 @@ test('a note stays in the workspace without a question, and is there again', asy
   await expect.poll(() => read(text)).toBe('Not yet');
 });
 
+test('who chooses from a menu while they write goes on writing', async () => {
+  await run(`for (const wanted of ['.note textarea', '.menu.workspace button'])
+    document.querySelector(wanted).focus()`);
+  await press('.menu.workspace button');
+  await press('.menu.workspace [role=group]:nth-child(2) button:nth-child(3)');
+  expect(await read('document.activeElement.matches(".note textarea")')).toBe(true);
+});
+
 test('what was on its way when the page went is told by the next one', async () => {
   await browse('/titles');
   const outside = () => desktop.pages.all().find(page => page.url().endsWith('/titles'));
