@@ -107,3 +107,13 @@ it('a notice goes with what it tells of, though something else was told before a
   now?.acts[0]?.act();
   expect(takeBack).toHaveBeenCalledWith(tell.mock.lastCall?.[0]);
 });
+
+it('names each file once where the list of files comes after the pages had gone', async () => {
+  const { kept, clock, otherPage, broken } = following();
+  otherPage.tasks.begin('adding', ['came']);
+  otherPage.tasks.begin('adding', ['gone']);
+  await broken();
+  await kept.add('came', new Blob(['1']));
+  await clock.advance(400);
+  expect(tell.mock.lastCall?.[0].match(/gone/g)).toEqual(['gone']);
+});

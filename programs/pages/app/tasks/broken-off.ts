@@ -31,14 +31,14 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
   let notice = '';
   function look() {
     if (files.all() === null) return;
-    const fresh: ListedTask[] = [];
     for (const task of tasks.brokenOff()) {
       // It came after all, or the person has added it again.
       if (missingOf(task, files).length === 0) tasks.dismiss(task);
-      else if (!task.isTold && !told.some(({ id }) => id === task.id)) fresh.push(task);
     }
-    const left = new Set(tasks.brokenOff().map(({ id }) => id));
-    told = [...told, ...fresh].filter(({ id }) => left.has(id));
+    // Only now: each one that was dismissed has brought another look.
+    const left = tasks.brokenOff();
+    const fresh = left.filter(task => !task.isTold && !told.some(({ id }) => id === task.id));
+    told = [...told, ...fresh].filter(({ id }) => left.some(one => one.id === id));
     const earlier = notice;
     notice = noticeOf(told);
     // Whoever has followed it hears of it no more.
