@@ -93,8 +93,9 @@ test('the program is quit over everything that stands in the way', async () => {
 
   // A backup that is being written ends with the program, once the person has let it go.
   host.reply('page.ask-to-close', () => true);
-  application.onState(({ operation }) => {
-    if (operation?.step !== 'database' || run.screen() === 'question') return;
+  const stopHearing = application.onState(({ operation }) => {
+    if (operation?.step !== 'database') return;
+    stopHearing();
     application.quit();
     void press('answerQuestion', 'yes');
   });
