@@ -5,7 +5,8 @@ import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
 import type { LocalAccountChannel } from '../programs/account-channel.ts';
-import type { FirstBinding, InstallationVault } from '../vault/installation/installation-vault.ts';
+import type { FirstBinding } from '../vault/installation/first-binding.ts';
+import type { InstallationVault } from '../vault/installation/open-vault.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import type { ConnectionLossReason, LocalAccessSnapshot } from './access-snapshot.ts';
 

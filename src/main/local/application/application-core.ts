@@ -13,10 +13,8 @@ import type { MailAfterSignIn } from '../mail/mail-after-sign-in.ts';
 import type { Part } from '../parts/part.ts';
 import type { LocalAccountChannel } from '../programs/account-channel.ts';
 import type { RestartableProcesses } from '../programs/supervisor/restartable-processes.ts';
-import type {
-  InstallationVault,
-  NewRecoveryKey,
-} from '../vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../vault/installation/open-vault.ts';
+import type { NewRecoveryKey } from '../vault/installation/vault-recovery.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import { type ApplicationFactories, DEFAULT_FACTORIES } from './application-factories.ts';

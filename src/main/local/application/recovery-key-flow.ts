@@ -1,11 +1,9 @@
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
-import type {
-  InstallationVault,
-  NewRecoveryKey,
-} from '../vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../vault/installation/open-vault.ts';
 import { recoverWithKey } from '../vault/installation/recover-vault.ts';
+import type { NewRecoveryKey } from '../vault/installation/vault-recovery.ts';
 import { type ApplicationCore, codeOf } from './application-core.ts';
 
 export type RecoveryKeyFlow = ReturnType<typeof createRecoveryKeyFlow>;

@@ -196,7 +196,7 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
   const front = { locked: true };
   let neverBound = !bound;
   const recovery = {
-    async checkRecoveryKey(typed: string) {
+    async checkRecoveryKey(typed: unknown) {
       if (typed !== RECOVERY_KEY) throw new LocalShellError('LOCAL_RECOVERY_KEY_WRONG');
     },
     neverBound: () => neverBound,

@@ -6,7 +6,7 @@ import {
   type WorkerEngine,
 } from '../../../../src/main/local/application/application-core.ts';
 import { createFirstRestoreFlow } from '../../../../src/main/local/application/first-restore-flow.ts';
-import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
 import { firstRun, upToSignIn } from '../../../support/first-run.ts';
 import { applicationOptions } from './application-options.ts';
 import { installation } from './running-application.ts';

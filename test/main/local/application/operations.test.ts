@@ -15,7 +15,7 @@ import {
   viewFor,
 } from '../../../../src/main/local/cards/local-window-view.ts';
 import type { LocalFront } from '../../../../src/main/local/front/local-front.ts';
-import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
 import { manualClock } from '../../../support/manual-clock.ts';

@@ -6,7 +6,7 @@ import {
   type Workspace,
 } from '../../../../src/main/local/application/application-core.ts';
 import { createRecoveryKeyFlow } from '../../../../src/main/local/application/recovery-key-flow.ts';
-import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
 import type { LocalPinStore } from '../../../../src/main/local/vault/unlock/pin-store.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
 import { settled } from '../../../support/manual-clock.ts';

@@ -9,7 +9,7 @@ import { engineWorkerEntry } from '../../../../src/main/local/engine/engine-work
 import type { Part } from '../../../../src/main/local/parts/part.ts';
 import type { LocalSupervisor } from '../../../../src/main/local/programs/supervisor/local-supervisor.ts';
 import type { SupervisorPhase } from '../../../../src/main/local/programs/supervisor/supervisor-state.ts';
-import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
 import { LocalShellError } from '../../../../src/main/local/vault/shell-error.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';

@@ -6,7 +6,7 @@ import { finishFirstRestore } from '../../backup/first-restore-swap.ts';
 import { LAYOUT_PARTS } from '../../configuration/configuration.ts';
 import { engineWorkerEntry } from '../../engine/engine-worker-client.ts';
 import { buildChildEnvironment } from '../../programs/child-environment.ts';
-import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../vault/installation/open-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
 import type { DocumentsFlow } from '../documents-flow.ts';
 import { OPERATION_FAILED, refusalOf, tellEnded } from '../operations/shown-operation.ts';

@@ -1,4 +1,4 @@
-import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../vault/installation/open-vault.ts';
 import { LOST_KEY_CODES } from '../../vault/lost-key.ts';
 import type { RecoveryStatus } from '../../vault/recovery/recovery-files.ts';
 import { type ApplicationCore, codeOf } from '../application-core.ts';

@@ -1,6 +1,6 @@
 import type { LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
-import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../vault/installation/open-vault.ts';
 import type { ApplicationCore, Workspace } from '../application-core.ts';
 import { makeAccess } from '../workspace/make-access.ts';
 import { makeWorkspace, type WorkspaceMaking } from '../workspace/make-workspace.ts';

@@ -4,7 +4,7 @@ import { doneOf, operationNote } from '../../backup/operation-note.ts';
 import type { EngineFacade } from '../../engine/engine-facade.ts';
 import { isEngineWorkerEnded } from '../../engine/engine-work-error.ts';
 import { pauseText, watchWindowPauses } from '../../engine/window-pauses.ts';
-import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../vault/installation/open-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
 import { OPERATION_FAILED, refusalOf, tellEnded } from '../operations/shown-operation.ts';
 import type { StateStore } from '../state-store.ts';

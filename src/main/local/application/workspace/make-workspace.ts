@@ -9,7 +9,7 @@ import type { Part, PartSetup } from '../../parts/part.ts';
 import { partKeyHandout } from '../../parts/part-keys.ts';
 import { localProviderOffers } from '../../parts/provider-offers.ts';
 import { LocalAccountChannel } from '../../programs/account-channel.ts';
-import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../vault/installation/open-vault.ts';
 import { localPinStore } from '../../vault/unlock/pin-store.ts';
 import { type ApplicationCore, type Workspace, workspaceOpen } from '../application-core.ts';
 import { workspacePrograms } from './workspace-programs.ts';

@@ -12,7 +12,7 @@ import {
   restartableWorkspaceProcesses,
 } from '../../programs/supervisor/restartable-processes.ts';
 import type { SupervisorState } from '../../programs/supervisor/supervisor-state.ts';
-import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import type { InstallationVault } from '../../vault/installation/open-vault.ts';
 import type { ApplicationCore } from '../application-core.ts';
 import type { StateStore } from '../state-store.ts';
 import { scrubbedByParts } from './running-parts.ts';

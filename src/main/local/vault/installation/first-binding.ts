@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { AtomicTargetExistsError } from '../../../../shared/atomic-file.ts';
-import type { FirstBinding, VaultOpening } from './installation-vault.ts';
 import { buildEnvelope, parseEnvelope, readSealed } from './vault-files.ts';
+import type { VaultOpening } from './vault-opening.ts';
 
 /**
  * Marks an installation that is about to be made, and answers its id. A mark that stands already,
@@ -46,13 +46,17 @@ async function markNeverBound(
   await files.write('neverBound', mark, options);
 }
 
-export async function firstBinding(
-  { files, keyStore }: VaultOpening,
-  installationId: string,
-): Promise<FirstBinding> {
+/**
+ * Whether a workspace may be begun without a proof. Its files may only have been put aside: whoever
+ * begins another one under the same key could choose a PIN there and then put them back.
+ */
+export type FirstBinding = Awaited<ReturnType<typeof firstBinding>>;
+
+export async function firstBinding({ files, keyStore }: VaultOpening, installationId: string) {
   const mark = await files.read('neverBound');
   let neverBound = readSealed(keyStore, mark, 'never-bound', installationId).ok;
   return Object.freeze({
+    /** No workspace was ever bound to an account under this installation's key. */
     neverBound: () => neverBound,
     async noteBound() {
       if (!neverBound) return;

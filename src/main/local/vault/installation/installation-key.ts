@@ -5,8 +5,8 @@ import { wipe } from '../../../../shared/secret-bytes.ts';
 import { installationKeyId, sameKeyId } from '../purpose-keys.ts';
 import { LocalShellError } from '../shell-error.ts';
 import { beginNeverBound } from './first-binding.ts';
-import type { VaultOpening } from './installation-vault.ts';
 import { buildEnvelope, keyErrorFor, readInstallationRecord, readSealed } from './vault-files.ts';
+import type { VaultOpening } from './vault-opening.ts';
 
 export interface Installation {
   readonly installationId: string;

@@ -4,9 +4,9 @@ import { wipe } from '../../../../shared/secret-bytes.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
 import { firstBinding } from './first-binding.ts';
 import { type Installation, openInstallationKey } from './installation-key.ts';
-import type { InstallationVault, VaultEvent, VaultOpening } from './installation-vault.ts';
 import { openCertificate } from './vault-certificate.ts';
 import { installationRecordText, vaultFolder } from './vault-files.ts';
+import type { VaultEvent, VaultOpening } from './vault-opening.ts';
 import { type VaultRecovery, vaultRecovery } from './vault-recovery.ts';
 
 export interface VaultOptions {
@@ -23,6 +23,9 @@ export interface VaultOptions {
   readonly platform?: NodeJS.Platform | undefined;
 }
 
+/** An open installation: holds its key for the rest of the run. */
+export type InstallationVault = Awaited<ReturnType<typeof openInstallationVault>>;
+
 /**
  * Opens this computer's installation, makes it on the first start, or completes one whose making
  * was cut short. Rejects with a `LocalShellError` when its key cannot be had.
@@ -34,7 +37,7 @@ export async function openInstallationVault({
   renewRecoveryKey = true,
   now = Date.now,
   platform,
-}: VaultOptions): Promise<InstallationVault> {
+}: VaultOptions) {
   requireProtectedKeyStore(keyStore);
   await makeFolderDurably(directory);
   const events: VaultEvent[] = [];
@@ -61,7 +64,9 @@ export async function openInstallationVault({
     return Object.freeze({
       installationId,
       keyId,
+      /** This opening made the installation. */
       created,
+      /** Owned by the vault; `dispose` wipes it. */
       installationKey: key,
       certificate,
       events: Object.freeze(events),

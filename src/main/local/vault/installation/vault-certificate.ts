@@ -6,14 +6,11 @@ import {
   inspectInstallationCertificate,
   issueInstallationCertificate,
 } from '../certificate/installation-certificate.ts';
-import type { CertificateMaterial, VaultOpening } from './installation-vault.ts';
 import { buildEnvelope, readSealed } from './vault-files.ts';
+import type { VaultOpening } from './vault-opening.ts';
 
 /** The certificate and its key; unlike the installation key, both are made anew when unusable. */
-export async function openCertificate(
-  opening: VaultOpening,
-  installationId: string,
-): Promise<CertificateMaterial> {
+export async function openCertificate(opening: VaultOpening, installationId: string) {
   const { files, now, note } = opening;
   const keyPair = await openCertificateKey(opening, installationId);
   const stored = (await files.read('certificate'))?.toString() ?? null;
@@ -29,6 +26,7 @@ export async function openCertificate(
     throw new Error('A freshly issued installation certificate did not pass inspection.');
   }
   const privateKeyPem = keyPair.privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
+  /** By the pin the page session trusts it, in place of any authority. */
   const { pin, notAfter } = verdict;
   return Object.freeze({ pem, privateKeyPem, keyPair, pin, notAfter });
 }

@@ -19,21 +19,22 @@ import {
 } from '../recovery/recovery-record.ts';
 import { LocalShellError } from '../shell-error.ts';
 import type { Installation } from './installation-key.ts';
-import type { NewRecoveryKey, RecoveryKeys, VaultOpening } from './installation-vault.ts';
 import { jsonFile } from './vault-files.ts';
+import type { VaultOpening } from './vault-opening.ts';
 
 /** The recovery key of an open installation: its record, whether it is confirmed, and new ones. */
-export interface VaultRecovery {
-  /** Makes a recovery key unless the person has confirmed the one there is. */
-  renew(): Promise<void>;
-  close(): void;
-  readonly keys: RecoveryKeys;
+export type VaultRecovery = Awaited<ReturnType<typeof vaultRecovery>>;
+
+export interface NewRecoveryKey {
+  /** The text that the person writes down. */
+  readonly recoveryKey: string;
+  readonly recordId: string;
 }
 
 export async function vaultRecovery(
   { files, now, note }: VaultOpening,
   { installationId, keyId, key, origin }: Installation,
-): Promise<VaultRecovery> {
+) {
   const owner = { installationId, keyId };
   const queue = serialQueue();
   let reading = readRecoveryRecordFile(await files.read('recoveryRecord'));
@@ -92,7 +93,9 @@ export async function vaultRecovery(
     return current;
   }
 
-  const keys: RecoveryKeys = Object.freeze({
+  /** For the person; those that wait run one at a time. */
+  const keys = Object.freeze({
+    /** The recovery key that the opening made, once; null afterwards or when it made none. */
     takeNewRecoveryKey() {
       const told = pending && tell(pending);
       pending = null;
@@ -101,6 +104,7 @@ export async function vaultRecovery(
 
     status,
 
+    /** Makes a new recovery key; once it is confirmed, every earlier one is useless. */
     createRecoveryKey: () =>
       queue.run(async () => {
         requireOpen();
@@ -122,6 +126,7 @@ export async function vaultRecovery(
         return tell(made);
       }),
 
+    /** Rejects with a `LocalShellError` unless the typed key opens this installation. */
     checkRecoveryKey: (typed: unknown) =>
       queue.run(() => {
         const opened = openWithRecoveryKey(requireUsable().record, typed);
@@ -130,6 +135,7 @@ export async function vaultRecovery(
         if (!own) throw new LocalShellError('LOCAL_RECOVERY_KEY_WRONG');
       }),
 
+    /** The person has confirmed the recovery key of this record. */
     acknowledgeRecoveryKey: (recordId: unknown) =>
       queue.run(async () => {
         requireOpen();
@@ -142,6 +148,7 @@ export async function vaultRecovery(
         if (status().recovery !== 'confirmed') await acknowledge([newest.recordId]);
       }),
 
+    /** What a workspace backup carries so that the recovery key opens it anywhere. */
     recoveryRecordBytes() {
       const current = usableRecord(reading, owner);
       return current && encodeRecoveryRecord(current.record);
@@ -149,6 +156,7 @@ export async function vaultRecovery(
   });
 
   return Object.freeze({
+    /** Makes a recovery key unless the person has confirmed the one there is. */
     async renew() {
       const before = status().recovery;
       // A later version's record is still good there: only an update may touch it.
