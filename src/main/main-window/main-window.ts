@@ -30,21 +30,7 @@ import { type PageDelivery, tellPageNow, type WorkspacePage } from './workspace-
 
 const WORKSPACE_PAGE = `${LOCAL_ORIGIN}${LOCAL_APPLICATION_IDENTITY.homePath}`;
 
-/** The one window of the open workspace; whoever has it made decides when it is seen. */
-export interface MainWindowMaker extends WorkspacePage {
-  /** Makes what shows nothing yet of a workspace that may open soon; the answer throws it away. */
-  getReady(): () => void;
-  /** Hidden, while its page begins to load, in place of any before. Throws when none may be made. */
-  create(): Window;
-  /** Loads the workspace's page anew, unless a document would go with it. */
-  reload(leave: Leave): void;
-  /** The person wants that, by a key. */
-  onReloadWanted(listener: (window: Window) => void): () => void;
-  /** The live window, one that closes included. */
-  native(): Window | null;
-  /** It closes: from now on there is no window of the workspace. */
-  letGo(): void;
-}
+export type MainWindowMaker = ReturnType<typeof createMainWindowMaker>;
 
 export interface MainWindowPorts {
   readonly desktop: PageDesktop;
@@ -61,6 +47,7 @@ export interface MainWindowPorts {
 /** Installs where the workspace's pages may lead their window, before the first of them loads. */
 type NavigationGuard = (window: Window, workspacePage: WorkspacePage) => void;
 
+/** The one window of the open workspace; whoever has it made decides when it is seen. */
 export function createMainWindowMaker({
   desktop,
   look,
@@ -69,7 +56,7 @@ export function createMainWindowMaker({
   guardNavigation = stayInside,
   zoom = () => null,
   clock = systemClock,
-}: MainWindowPorts): MainWindowMaker {
+}: MainWindowPorts) {
   const { application, displays } = desktop;
   const { platform } = application;
   const rebuilds = listenerList();
@@ -212,12 +199,14 @@ export function createMainWindowMaker({
     return made?.take() ?? desktop.windows.create(windowOptions());
   }
 
-  return Object.freeze<MainWindowMaker>({
+  return Object.freeze({
     ...workspacePage,
+    /** Makes what shows nothing yet of a workspace that may open soon; the answer throws it away. */
     getReady() {
       if (getMainWindow() === null) ready ??= desktop.windows.makeReady(windowOptions());
       return dropReady;
     },
+    /** Hidden, while its page begins to load, in place of any before. Throws when none may be made. */
     create() {
       const before = getMainWindow();
       mainWindow = null;
@@ -251,12 +240,16 @@ export function createMainWindowMaker({
       recovery.load(window);
       return window;
     },
+    /** The person wants that, by a key. */
     onReloadWanted: reloadsWanted.add,
-    reload(_) {
+    /** Loads the workspace's page anew, unless a document would go with it. */
+    reload(_: Leave) {
       const window = getMainWindow();
       if (window !== null) recovery.reloadMainContent(window);
     },
+    /** The live window, one that closes included. */
     native,
+    /** It closes: from now on there is no window of the workspace. */
     letGo() {
       dropReady();
       isLetGo = true;

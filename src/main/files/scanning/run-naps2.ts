@@ -1,20 +1,8 @@
 import type { Programs, RunningProgram } from '../../../platform/programs.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 
-export interface ProgramResult {
-  readonly stdout: string;
-  readonly stderr: string;
-  /** -1: a signal ended it. */
-  readonly exitCode: number;
-}
-
-export interface ProgramRun {
-  /** Rejects with `SCAN_TIMEOUT`, or with the platform's own failure to start it. */
-  readonly result: Promise<ProgramResult>;
-  /** Once nothing of it runs any more. */
-  readonly ended: Promise<void>;
-  readonly end: () => void;
-}
+export type ProgramRun = ReturnType<typeof runNaps2>;
+export type ProgramResult = Awaited<ProgramRun['result']>;
 
 export interface ProgramPorts {
   readonly programs: Pick<Programs, 'start'>;
@@ -30,7 +18,7 @@ export function runNaps2(
   { programs, clock }: ProgramPorts,
   [executable, ...args]: readonly [string, ...string[]],
   limitMs = SCAN_LIMIT_MS,
-): ProgramRun {
+) {
   const program = programs.start(executable, args);
   const said = { stdout: '', stderr: '' };
   program.on('output', (stream, text) => {
@@ -38,8 +26,10 @@ export function runNaps2(
   });
   const end = () => endProgram(program, clock);
 
-  async function result(): Promise<ProgramResult> {
+  /** Rejects with `SCAN_TIMEOUT`, or with the platform's own failure to start it. */
+  async function result() {
     const outcome = await within(program.exitCode, limitMs, { clock });
+    // -1: a signal ended it.
     if (outcome.end === 'done') return { ...said, exitCode: outcome.value ?? -1 };
     end();
     throw new Error('SCAN_TIMEOUT');

@@ -103,24 +103,19 @@ export function readAcknowledgedIds(bytes: Uint8Array | null): AcknowledgedIds {
   return [recordId, earlierId].filter(id => id !== undefined);
 }
 
-export interface RecoveryStatus {
-  readonly recovery: RecoveryState;
-  readonly recoveryAcknowledged: boolean;
-  /** Of the usable record, as is its id. */
-  readonly recoveryCreatedAt: string | null;
-  readonly recordId: string | null;
-}
+export type RecoveryStatus = ReturnType<typeof recoveryStatusOf>;
 
 export function recoveryStatusOf(
   reading: RecoveryRecordReading,
   acknowledged: AcknowledgedIds,
   owner: VaultOwner,
-): RecoveryStatus {
+) {
   const recovery = recoveryStateOf(reading, acknowledged, owner);
   const usable = usableRecord(reading, owner);
   return Object.freeze({
     recovery,
     recoveryAcknowledged: recovery === 'confirmed',
+    /** Of the usable record, as is its id. */
     recoveryCreatedAt: usable && new Date(usable.record.createdAt).toISOString(),
     recordId: usable?.recordId ?? null,
   });
