@@ -107,9 +107,9 @@ export const FILES_TEXTS = {
   ),
   placeRefused: p('אי אפשר לשמור שם.', 'Nothing can be saved there.', 'لا يمكن الحفظ هناك.'),
   wrongEnding: p(
-    'יש לבחור שם אחר שמסתיים ב-{ending}.',
-    'Choose another name that ends with {ending}.',
-    'اختر اسمًا آخر ينتهي بـ {ending}.',
+    'יש לבחור שם אחר, עם {ending} בסופו.',
+    'Choose another name, with {ending} at its end.',
+    'اختر اسمًا آخر، مع {ending} في آخره.',
   ),
   notDragged: p(
     'אי אפשר לגרור את הקובץ הזה החוצה. אפשר לשמור עותק.',

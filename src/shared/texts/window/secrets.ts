@@ -45,9 +45,9 @@ export const SECRET_TEXTS = {
     'ستفتح Kelvora على هذا الحاسوب برمز PIN هذا. 6 أحرف على الأقل: أرقام أو عبارة.',
   ),
   recoveryKeyReplaces: p(
-    'המפתח הזה בא במקום המפתח הקודם. במחשב אחר, גיבויים קיימים נפתחים רק עם הקודם. לכן צריך לגבות מחדש מיד אחרי הרישום.',
-    'This key takes the place of the earlier one. On another computer, the backups you have now open only with the earlier key. So make a new backup as soon as you have written this one down.',
-    'يحل هذا المفتاح محل المفتاح السابق. على حاسوب آخر، لا تُفتح النسخ الاحتياطية الحالية إلا بالمفتاح السابق. لذلك أنشئ نسخة احتياطية جديدة فور كتابة هذا المفتاح.',
+    'המפתח הזה בא במקום המפתח הקודם. אם כבר יש גיבויים, במחשב אחר הם נפתחים רק עם הקודם. לכן צריך לגבות מחדש מיד אחרי הרישום.',
+    'This key takes the place of the earlier one. If you have backups already, they open on another computer only with the earlier key. So make a new one as soon as you have written this key down.',
+    'يحل هذا المفتاح محل المفتاح السابق. إن كانت لديك نسخ احتياطية، فلا تُفتح على حاسوب آخر إلا بالمفتاح السابق. لذلك أنشئ نسخة احتياطية جديدة فور كتابة هذا المفتاح.',
   ),
   recoveryKeyKeep: p(
     'להישאר עם המפתח הקודם',
