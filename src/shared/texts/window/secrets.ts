@@ -78,9 +78,9 @@ export const SECRET_TEXTS = {
     'لاختيار رمز PIN جديد، أدخل مفتاح الاسترداد أولًا.',
   ),
   pinSetupProofFirst: p(
-    'כדי לבחור קוד PIN, יש להקליד תחילה את מפתח השחזור.',
-    'To choose a PIN, first type your recovery key.',
-    'لاختيار رمز PIN، أدخل مفتاح الاسترداد أولًا.',
+    'כדי לבחור קוד PIN, יש להקליד תחילה את מפתח השחזור. אחרי שחזור במחשב חדש, זה המפתח שפתח את הגיבוי.',
+    'To choose a PIN, first type your recovery key. After a restore on a new computer, it is the key that opened the backup.',
+    'لاختيار رمز PIN، أدخل مفتاح الاسترداد أولًا. بعد الاستعادة على حاسوب جديد، هو المفتاح الذي فتح النسخة الاحتياطية.',
   ),
   useRecoveryKey: p(
     'המשך עם מפתח השחזור',
