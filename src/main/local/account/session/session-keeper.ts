@@ -33,8 +33,6 @@ export interface SessionKeeperPorts {
 /** Why a sign-in ended that the person did not end here. */
 export type SignInEnd = Exclude<AccountChangeReason, 'signed-in' | 'signed-out'>;
 
-export type SessionKeeper = ReturnType<typeof createSessionKeeper>;
-
 /** A record with the first session token of its chain. */
 interface NewSignIn {
   readonly record: AccountRecord;
