@@ -24,66 +24,7 @@ interface OwnClipboardWrite {
   readonly formats: ReadonlyMap<string, string>;
 }
 
-type Change<Value> = (listener: (value: Value) => void) => () => void;
-
-/**
- * Where the workspace's lock stands, as everything that faces a page needs to see it. It decides
- * no lock itself. Every `begin`, `acquire` and `opened` answers its own end, which counts once.
- */
-export interface PageGate {
-  /** Only the first source counts; a later one answers false and changes nothing. */
-  installLocalPageGate(source: PageGateSource): boolean;
-  pageGateEpoch(): number | null;
-
-  /**
-   * The epoch under which a page's call is admitted now, else null. Who waits for anything after
-   * this compares the epoch again and drops the call when it changed.
-   */
-  admitPageCall(channel: string): number | null;
-  pageCallRefusal(channel: string): PageCallRefusal | null;
-
-  /** The first phase of a lock, while pages may still answer; it lapses when the epoch ends. */
-  beginLockPhaseZero(options?: { readonly outcomeAdmitted?: boolean }): void;
-  beginCoverMode(): void;
-  endCoverMode(): void;
-  coverModeActive(): boolean;
-  readonly onCoverModeChange: Change<boolean>;
-  beginIdleLockPass(): () => void;
-  beginPageTeardown(): () => void;
-  pageTeardownInProgress(): boolean;
-  lockUnderWay(): boolean;
-  /** As `lockUnderWay`, and also while covered or in an idle-lock pass. */
-  lockInProgress(): boolean;
-
-  pageWindowMayBeMade(): boolean;
-  pageDialogsRefused(): boolean;
-  pageDialogRefusal(): PageDialogRefusal | null;
-  pageProgramLaunchRefused(): boolean;
-
-  /** Held while a PIN or key is typed: no page may act, and the shell's message boxes close. */
-  acquireSecretEntryHold(): () => void;
-  secretEntryHeld(): boolean;
-  readonly onSecretEntryHoldChange: Change<boolean>;
-  /** Every message box of the shell closes when this signal aborts; ask anew for each box. */
-  localMessageBoxSignal(): AbortSignal;
-  abortLocalMessageBoxes(): void;
-
-  /** A page's file dialogs close as a lock begins: their windows leave the screen already. */
-  pageFileDialogSignal(): AbortSignal;
-  pageFileDialogOpened(): () => void;
-  openPageDialogs(): number;
-  readonly onPageDialogsChanged: Change<number>;
-  /** Held while the embedded browser views must stay hidden. */
-  acquireBrowserViewHold(): () => void;
-  browserViewsHeld(): boolean;
-  readonly onBrowserViewHoldChange: Change<boolean>;
-
-  recordOwnClipboardWrite(write: OwnClipboardWrite | null): void;
-  lastOwnClipboardWrite(): OwnClipboardWrite | null;
-  recordAppliedZoom(factor: number): void;
-  lastAppliedZoom(): number | null;
-  readonly onZoomApplied: Change<number>;
-}
+export type PageGate = ReturnType<typeof createPageGate>;
 
 const { report, outcome } = KELVORA_LOCAL.idleLock;
 /** The two answers to the question about unsaved work, which a lock's first phase waits for. */
@@ -91,7 +32,11 @@ const LOCK_PHASE_ZERO_CHANNELS: readonly string[] = Object.values(workGuardAnswe
   ({ channel }) => channel,
 );
 
-export function createPageGate(): PageGate {
+/**
+ * Where the workspace's lock stands, as everything that faces a page needs to see it. It decides
+ * no lock itself. Every `begin`, `acquire` and `opened` answers its own end, which counts once.
+ */
+export function createPageGate() {
   let source: PageGateSource | null = null;
   // Marks name the epoch they were made in, so that all of them lapse by themselves at a lock.
   let phaseZeroEpoch: number | null = null;
@@ -159,6 +104,7 @@ export function createPageGate(): PageGate {
     return epoch === null || phaseZero || teardowns.count() > 0;
   }
 
+  /** As `lockUnderWay`, and also while covered or in an idle-lock pass. */
   function lockInProgress(): boolean {
     const { covered, passing } = marks();
     return covered || passing || lockUnderWay();
@@ -172,16 +118,22 @@ export function createPageGate(): PageGate {
   }
 
   return Object.freeze({
+    /** Only the first source counts; a later one answers false and changes nothing. */
     installLocalPageGate(next: PageGateSource) {
       if (source !== null) return false;
       source = next;
       return true;
     },
     pageGateEpoch,
+    /**
+     * The epoch under which a page's call is admitted now, else null. Who waits for anything after
+     * this compares the epoch again and drops the call when it changed.
+     */
     admitPageCall: (channel: string) =>
       pageCallRefusal(channel) === null ? pageGateEpoch() : null,
     pageCallRefusal,
 
+    /** The first phase of a lock, while pages may still answer; it lapses when the epoch ends. */
     beginLockPhaseZero(options: { readonly outcomeAdmitted?: boolean } = {}) {
       phaseZeroEpoch = pageGateEpoch();
       outcomeAdmitted = options.outcomeAdmitted === true;
@@ -221,16 +173,20 @@ export function createPageGate(): PageGate {
     pageDialogRefusal,
     pageProgramLaunchRefused: () => secretEntry.count() > 0 || lockInProgress(),
 
+    /** Held while a PIN or key is typed: no page may act, and the shell's message boxes close. */
     acquireSecretEntryHold: secretEntry.take,
     secretEntryHeld: () => secretEntry.count() > 0,
     onSecretEntryHoldChange: secretEntries.add,
+    /** Every message box of the shell closes when this signal aborts; ask anew for each box. */
     localMessageBoxSignal: () => messageBoxes.signal,
     abortLocalMessageBoxes,
 
+    /** A page's file dialogs close as a lock begins: their windows leave the screen already. */
     pageFileDialogSignal: () => beforeLock.signal,
     pageFileDialogOpened: fileDialogs.take,
     openPageDialogs: fileDialogs.count,
     onPageDialogsChanged: dialogs.add,
+    /** Held while the embedded browser views must stay hidden. */
     acquireBrowserViewHold: browserViews.take,
     browserViewsHeld: () => browserViews.count() > 0,
     onBrowserViewHoldChange: viewHolds.add,

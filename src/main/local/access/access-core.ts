@@ -3,7 +3,7 @@ import type { Session } from '../../../shared/contracts/account-messages.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { listenerList } from '../../../shared/listeners.ts';
 import { serialQueue } from '../../../shared/queues.ts';
-import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { systemClock } from '../../../shared/timers.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 import type {
   LocalAccessCode,
@@ -51,28 +51,7 @@ export interface HeldConfirmation extends PendingAccount {
   readonly accountId: string;
 }
 
-export interface AccessCore {
-  readonly options: WorkspaceAccessOptions;
-  readonly clock: Clock;
-  readonly memory: AccessMemory;
-  readonly locks: LockGeneration;
-  snapshot(): LocalAccessSnapshot;
-  /** Hands the snapshot of this moment to the listener, after the present step. */
-  tell(): void;
-  /** Changes the state as the table of moves allows, and tells it. */
-  move(name: MoveName): void;
-  proofHeld(): boolean;
-  /** The workspace is open and no lock has begun. */
-  isOpen(): boolean;
-  isOpenForProof(): boolean;
-  /** Runs an operation in its turn, once no lock is under way and if the state admits it. */
-  run(operation: AccessOperation, work: Overtakable<Outcome>): Promise<LocalAccessOutcome>;
-  /** The same for a proof, which names its own conditions. */
-  prove(work: Overtakable<ProofAnswer>): Promise<ProofAnswer>;
-  /** Takes its turn for a side step that nobody waits for; its failure changes nothing. */
-  later(work: () => Promise<unknown>): Promise<void>;
-  outcome(ended: Outcome): LocalAccessOutcome;
-}
+export type AccessCore = ReturnType<typeof accessCore>;
 
 /** Learns whether a lock began since it was asked for, its wait for its turn included. */
 type Overtakable<T> = (lockBegan: () => boolean) => Promise<T>;
@@ -89,7 +68,7 @@ export function saysYes(ask: (() => boolean) | undefined): boolean {
   return safely(() => ask?.() === true, false);
 }
 
-export function accessCore(options: WorkspaceAccessOptions): AccessCore {
+export function accessCore(options: WorkspaceAccessOptions) {
   const { clock = systemClock, onChange } = options;
   const locks = lockGeneration();
   const queue = serialQueue();
@@ -122,12 +101,14 @@ export function accessCore(options: WorkspaceAccessOptions): AccessCore {
     });
   }
 
+  /** Hands the snapshot of this moment to the listener, after the present step. */
   function tell() {
     if (onChange === undefined || memory.stopped) return;
     const told = snapshot();
     queueMicrotask(() => safely(() => onChange(told), undefined));
   }
 
+  /** Changes the state as the table of moves allows, and tells it. */
   function move(name: MoveName) {
     const { from, to }: { from: States; to: LocalAccessState } = MOVES[name];
     if (memory.stopped || !from.includes(memory.state)) return;
@@ -141,6 +122,7 @@ export function accessCore(options: WorkspaceAccessOptions): AccessCore {
     return state === 'pin-setup' && proof !== null && clock.elapsed() < proof.untilMs;
   }
 
+  /** The workspace is open and no lock has begun. */
   function isOpen() {
     return !memory.stopped && memory.state === 'unlocked' && memory.openedIn === locks.current;
   }
@@ -170,6 +152,7 @@ export function accessCore(options: WorkspaceAccessOptions): AccessCore {
     proofHeld,
     isOpen,
     isOpenForProof: () => isOpen() && memory.closingIn !== locks.current,
+    /** Runs an operation in its turn, once no lock is under way and if the state admits it. */
     run(operation: AccessOperation, work: Overtakable<Outcome>) {
       const lockBegan = locks.watch();
       return inTurn(async () => {
@@ -182,10 +165,12 @@ export function accessCore(options: WorkspaceAccessOptions): AccessCore {
         return outcome(ended);
       });
     },
+    /** The same for a proof, which names its own conditions. */
     prove(work: Overtakable<ProofAnswer>) {
       const lockBegan = locks.watch();
       return inTurn(() => work(lockBegan).catch(() => refuse('LOCAL_ACCESS_FAILED')));
     },
+    /** Takes its turn for a side step that nobody waits for; its failure changes nothing. */
     later: (work: () => Promise<unknown>) =>
       inTurn(work).then(
         () => {},
@@ -202,30 +187,18 @@ function pendingAccount(held: HeldConfirmation | null): PendingAccount | null {
 }
 
 /** How everything that waits learns that a lock, or the stop, began meanwhile. */
-interface LockGeneration {
-  /** Rises with every lock and at the stop. */
-  readonly current: number;
-  /** Begins a lock: raises the generation, then tells the listeners before anything else happens. */
-  raise(cause: LockCause): void;
-  /** Answers whether a lock began since this call. */
-  watch(): () => boolean;
-  onStarted(listener: (cause: LockCause) => void): () => void;
-  /** Marks the late steps of a lock: the cookies' removal and the backend's answer. */
-  during<T>(lateSteps: Promise<T>): Promise<T>;
-  /** No lock is under way any more. */
-  over(): Promise<void>;
-}
-
-function lockGeneration(): LockGeneration {
+function lockGeneration() {
   const listeners = listenerList<[LockCause]>();
   const underWay = new Set<Promise<unknown>>();
   let current = 0;
   let telling = false;
 
   return Object.freeze({
+    /** Rises with every lock and at the stop. */
     get current() {
       return current;
     },
+    /** Begins a lock: raises the generation, then tells the listeners before anything else happens. */
     raise(cause: LockCause) {
       current += 1;
       // A listener may lock by itself; the others are being told of this very lock already.
@@ -234,11 +207,13 @@ function lockGeneration(): LockGeneration {
       listeners.tell(cause);
       telling = false;
     },
+    /** Answers whether a lock began since this call. */
     watch() {
       const seen = current;
       return () => current !== seen;
     },
     onStarted: listeners.add,
+    /** Marks the late steps of a lock: the cookies' removal and the backend's answer. */
     async during<T>(lateSteps: Promise<T>) {
       underWay.add(lateSteps);
       try {
@@ -247,6 +222,7 @@ function lockGeneration(): LockGeneration {
         underWay.delete(lateSteps);
       }
     },
+    /** No lock is under way any more. */
     async over() {
       while (underWay.size > 0) await Promise.allSettled(underWay);
     },

@@ -4,23 +4,13 @@ import { type AccessCore, refuse } from './access-core.ts';
 
 type Locked = ReturnType<typeof refuse>;
 
+export type AccountWaits = ReturnType<typeof accountWaits>;
+
 /**
  * Neither the person's browser nor the account service need ever answer, and the next PIN waits for
  * its turn behind whoever asks them: so a lock ends the wait, and so does a cover.
  */
-export interface AccountWaits {
-  /** The work itself goes on. */
-  unlessLocked<T>(work: Promise<T>): Promise<T | Locked>;
-  /**
-   * The same for work that may open the browser. `late` undoes or keeps what comes of it after a
-   * lock; until then no other such work begins.
-   */
-  inBrowser<T>(begin: () => Promise<T>, late?: (value: T) => unknown): Promise<T | Locked>;
-  /** For whoever comes next, no browser's sign-in opens or stays open either. */
-  end(): void;
-}
-
-export function accountWaits({ options: { account } }: AccessCore): AccountWaits {
+export function accountWaits({ options: { account } }: AccessCore) {
   let browsers = 0;
   let lock = new AbortController();
   /** Ends when nothing is left of what a lock overtook in the browser. */
@@ -29,12 +19,20 @@ export function accountWaits({ options: { account } }: AccessCore): AccountWaits
   const unlessAborted = <T>(work: Promise<T>) =>
     within(work, Number.POSITIVE_INFINITY, { signal: lock.signal });
 
-  return Object.freeze<AccountWaits>({
-    async unlessLocked(work) {
+  return Object.freeze({
+    /** The work itself goes on. */
+    async unlessLocked<T>(work: Promise<T>): Promise<T | Locked> {
       const ended = await unlessAborted(work);
       return ended.end === 'done' ? ended.value : refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
     },
-    async inBrowser(begin, late = () => {}) {
+    /**
+     * The same for work that may open the browser. `late` undoes or keeps what comes of it after a
+     * lock; until then no other such work begins.
+     */
+    async inBrowser<T>(
+      begin: () => Promise<T>,
+      late: (value: T) => unknown = () => {},
+    ): Promise<T | Locked> {
       const { signal } = lock;
       browsers += 1;
       try {
@@ -50,6 +48,7 @@ export function accountWaits({ options: { account } }: AccessCore): AccountWaits
         browsers -= 1;
       }
     },
+    /** For whoever comes next, no browser's sign-in opens or stays open either. */
     end() {
       if (browsers > 0) safely(() => account.cancelSignIn(), undefined);
       const begun = lock;

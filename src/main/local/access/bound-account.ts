@@ -13,22 +13,10 @@ import {
 } from './access-snapshot.ts';
 import type { AccountWaits } from './account-waits.ts';
 
-/** How the workspace lives beside the account client's sign-in. Nothing here opens or closes it. */
-export interface BoundAccount {
-  /** The workspace is bound for good: whoever else signs in is let go again. */
-  isOther(signIn: AccountSignIn): boolean;
-  refuseOther(): Promise<void>;
-  /** Ends a sign-in that came to nothing. The person did not sign out, and reads nothing of it. */
-  undoSignIn(): Promise<void>;
-  /** Lets an account go that the person did not confirm. */
-  release(accountId: string): Promise<void>;
-  onChange(signIn: AccountSignIn | null, reason: AccountChangeReason): void;
-  /** Notes, at the first opening that finds it so, that this computer is not signed in. */
-  noteNotSignedIn(): void;
-  readonly suspension: SuspensionMark;
-}
+export type BoundAccount = ReturnType<typeof boundAccount>;
 
-export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): BoundAccount {
+/** How the workspace lives beside the account client's sign-in. Nothing here opens or closes it. */
+export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits) {
   const { options, memory, tell } = core;
   const { account, onConnectionLost } = options;
   const { notices } = memory;
@@ -37,6 +25,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): 
   let lettingGo: string | null = null;
   let saidNotSignedIn = false;
 
+  /** The workspace is bound for good: whoever else signs in is let go again. */
   const isOther = ({ accountId }: AccountSignIn) =>
     memory.boundAccountId !== null && accountId !== memory.boundAccountId;
 
@@ -58,6 +47,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): 
     return undoSignIn();
   });
 
+  /** Ends a sign-in that came to nothing. The person did not sign out, and reads nothing of it. */
   async function undoSignIn() {
     const signIn = account.current();
     // Ended by the service itself, which said why.
@@ -80,6 +70,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): 
       await unlessLocked(refuseOther()).catch(() => {});
     },
     undoSignIn,
+    /** Lets an account go that the person did not confirm. */
     async release(accountId: string) {
       const signIn = account.current();
       if (signIn?.accountId === accountId) await unlessLocked(letGo(signIn)).catch(() => {});
@@ -105,6 +96,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): 
       tell();
     },
 
+    /** Notes, at the first opening that finds it so, that this computer is not signed in. */
     noteNotSignedIn() {
       if (saidNotSignedIn || memory.boundAccountId === null) return;
       if (account.current() !== null) return;
@@ -159,19 +151,7 @@ export function boundAccountWay(
  * When this computer first found the bound account suspended. It survives restarts beside the PIN
  * and only widens what the account screens offer; it opens nothing.
  */
-interface SuspensionMark {
-  read(): Promise<void>;
-  /** The account client found the account suspended. */
-  set(): void;
-  /** The service issued a statement, so the account is active; within the caller's turn. */
-  clear(): Promise<void>;
-  /** The same for a caller outside the queue. */
-  clearLater(): void;
-  /** The last change that nobody waited for, so that a quit keeps it. */
-  kept(): Promise<void>;
-}
-
-function suspensionMark({ options, memory, clock, tell, later }: AccessCore): SuspensionMark {
+function suspensionMark({ options, memory, clock, tell, later }: AccessCore) {
   const { pins } = options;
   let kept = Promise.resolve();
 
@@ -182,6 +162,7 @@ function suspensionMark({ options, memory, clock, tell, later }: AccessCore): Su
     await pins.recordAccountStanding(seenAtMs).catch(() => {});
   }
 
+  /** The service issued a statement, so the account is active; within the caller's turn. */
   async function clear() {
     const wasNoted = memory.notices.delete('account-suspended');
     if (memory.suspendedSeenAtMs !== null) await become(null);
@@ -193,6 +174,7 @@ function suspensionMark({ options, memory, clock, tell, later }: AccessCore): Su
       memory.suspendedSeenAtMs = await pins.accountStanding().catch(() => null);
       tell();
     },
+    /** The account client found the account suspended. */
     set() {
       kept = later(async () => {
         const { state, suspendedSeenAtMs } = memory;
@@ -202,9 +184,11 @@ function suspensionMark({ options, memory, clock, tell, later }: AccessCore): Su
       });
     },
     clear,
+    /** As `clear`, for a caller outside the queue. */
     clearLater() {
       kept = later(clear);
     },
+    /** The last change that nobody waited for, so that a quit keeps it. */
     kept: () => kept,
   });
 }

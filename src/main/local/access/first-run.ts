@@ -9,46 +9,28 @@ import { isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { AccountSignIn } from '../account/account-client.ts';
 import { type AccessCore, DONE, type HeldConfirmation, refuse } from './access-core.ts';
 import type { AccountPort } from './access-ports.ts';
-import type { LocalAccessOutcome, PendingAccount } from './access-snapshot.ts';
+import type { PendingAccount } from './access-snapshot.ts';
 import { presentStatement } from './account-statements.ts';
 import type { AccountWaits } from './account-waits.ts';
 import type { BoundAccount } from './bound-account.ts';
 import type { Settling } from './settling.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
 
-/** Binds a new workspace to the person's account: a sign-in first, then the person's yes. */
-export interface FirstRun {
-  firstRun(): Promise<LocalAccessOutcome>;
-  releaseFirstRunSignIn(): Promise<LocalAccessOutcome>;
-  confirmAccount(): Promise<LocalAccessOutcome>;
-  refuseAccount(): Promise<LocalAccessOutcome>;
-
-  /** Proves to the backend who is signed in; also for a PIN proof by sign-in. */
-  signInToWorkspace(
-    signIn: AccountSignIn,
-    purpose: SignInPurpose,
-    lockBegan: () => boolean,
-  ): Promise<Outcome>;
-  /** A restarted backend, or the passing time, ended the waiting sign-in. */
-  expireConfirmation(): Promise<Outcome>;
-  /** A lock takes the waiting sign-in away; answers its account. */
-  dropConfirmation(): string | null;
-  /** Lets that account go, unless a yes on its way has bound the workspace to it. */
-  releaseIfUnbound(accountId: string): Promise<void>;
-}
+export type FirstRun = ReturnType<typeof firstRunBinding>;
 
 /** The access gives up on a confirmation this much earlier than the backend. */
 const CONFIRMATION_MARGIN_MS = 2_000;
 
 type PendingSignIn = Extract<AccountReply['sign-in'], { outcome: 'pending' }>;
 
+/** Binds a new workspace to the person's account: a sign-in first, then the person's yes. */
 export function firstRunBinding(
   core: AccessCore,
   session: WorkspaceSession,
   settling: Settling,
   bond: BoundAccount,
   waits: AccountWaits,
-): FirstRun {
+) {
   const { options, memory, clock, move, run, later } = core;
   const { channel, account, recovery, firstRunLanguage } = options;
   const { notices } = memory;
@@ -61,6 +43,7 @@ export function firstRunBinding(
     return lockBegan() ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE') : account.signIn();
   }
 
+  /** Proves to the backend who is signed in; also for a PIN proof by sign-in. */
   async function signInToWorkspace(
     signIn: AccountSignIn,
     purpose: SignInPurpose,
@@ -154,6 +137,7 @@ export function firstRunBinding(
     await letGo(held);
   }
 
+  /** A restarted backend, or the passing time, ended the waiting sign-in. */
   async function expireConfirmation(): Promise<Outcome> {
     notices.add('confirmation-expired');
     await endConfirmation();
@@ -225,11 +209,13 @@ export function firstRunBinding(
 
     signInToWorkspace,
     expireConfirmation,
+    /** A lock takes the waiting sign-in away; answers its account. */
     dropConfirmation() {
       const held = take();
       move('confirmationOver');
       return held?.accountId ?? null;
     },
+    /** Lets that account go, unless a yes on its way has bound the workspace to it. */
     async releaseIfUnbound(accountId: string) {
       const status = await channel.status();
       if (!status.ok || status.value.person !== 'none') return;

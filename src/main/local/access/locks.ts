@@ -8,15 +8,6 @@ import type { FirstRun } from './first-run.ts';
 import type { Settling } from './settling.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
 
-/** Locks wait for no operation: they act at once and every operation finds itself overtaken. */
-interface Locks {
-  /** A cover where one is possible, else the pages' first phase where there is time, else at once. */
-  lock(reason: LockReason): Promise<LocalAccessOutcome>;
-  lockAtOnce(reason: LockReason): Promise<LocalAccessOutcome>;
-  /** Locks a workspace that nobody uses. */
-  checkIdle(): void;
-}
-
 /** How long the pages may finish their work before a lock. */
 const BEFORE_LOCK_MS = 3_000;
 
@@ -27,17 +18,19 @@ const GENTLE_REASONS: Partial<Record<LockReason, { readonly mayCover: boolean }>
   idle: { mayCover: false },
 };
 
+/** Locks wait for no operation: they act at once and every operation finds itself overtaken. */
 export function workspaceLocks(
   core: AccessCore,
   session: WorkspaceSession,
   settling: Settling,
   firstRun: FirstRun,
   waits: AccountWaits,
-): Locks {
+) {
   const { options, memory, clock, locks, outcome } = core;
   const { beforeLock, lockCovers, idleLockWaits, idleLockMinutes, signals, front } = options;
   let closing: Promise<LocalAccessOutcome> | null = null;
 
+  /** A cover where one is possible, else the pages' first phase where there is time, else at once. */
   async function lock(reason: LockReason): Promise<LocalAccessOutcome> {
     const gentle = GENTLE_REASONS[reason];
     if (gentle?.mayCover && core.isOpenForProof() && coversNow(reason)) {
@@ -97,7 +90,7 @@ export function workspaceLocks(
     return outcome((await removed) ? DONE : refuse('LOCAL_ACCESS_FAILED'));
   }
 
-  /** Also ends a proof after which no PIN was chosen in time. */
+  /** Locks a workspace that nobody uses, and ends a proof after which no PIN was chosen in time. */
   function checkIdle(): void {
     if (memory.stopped) return;
     const proof = memory.state === 'pin-setup' ? memory.proof : null;

@@ -4,18 +4,7 @@ import { CLOSED_BY_LOCK, MOVE_BY_PIN } from './access-states.ts';
 import type { BoundAccount } from './bound-account.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
 
-/** Finds out where the closed workspace stands, from the backend and the PIN store. */
-export interface Settling {
-  /**
-   * Before the start's own lock. After any other, whoever sits here need not be who typed the
-   * recovery key before the start.
-   */
-  trustUntilNextLock(): void;
-  settle(): Promise<Outcome>;
-  /** After a lock: only what was open, or about to open, is decided anew. */
-  settleClosed(): Promise<void>;
-  stop(): void;
-}
+export type Settling = ReturnType<typeof accessSettling>;
 
 /** The backend serves but does not answer for the account yet. */
 const ASK_AGAIN_MS = 2_000;
@@ -27,11 +16,12 @@ const SILENT_CODES = [
   'LOCAL_ACCOUNT_TIMEOUT',
 ];
 
+/** Finds out where the closed workspace stands, from the backend and the PIN store. */
 export function accessSettling(
   core: AccessCore,
   bond: BoundAccount,
   session: Pick<WorkspaceSession, 'allowPin'>,
-): Settling {
+) {
   const { options, memory, clock, locks, move, later } = core;
   const { channel, account, pins, recovery } = options;
   let cancelAskAgain = () => {};
@@ -101,11 +91,16 @@ export function accessSettling(
   }
 
   return Object.freeze({
+    /**
+     * Before the start's own lock. After any other, whoever sits here need not be who typed the
+     * recovery key before the start.
+     */
     trustUntilNextLock() {
       const ownLock = locks.current + 1;
       lockBegan = () => locks.current !== ownLock;
     },
     settle,
+    /** After a lock: only what was open, or about to open, is decided anew. */
     async settleClosed() {
       if (!closes()) return;
       const found = await pins.state().catch(() => 'set' as const);

@@ -1,4 +1,4 @@
-import { codeOf, type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
+import { codeOf, type Outcome, refused } from '../../../shared/coded-error.ts';
 import type {
   LockReason,
   Session,
@@ -11,54 +11,36 @@ import { PIN_CHANGE_NOTICES } from './access-snapshot.ts';
 /** How long a PIN may be chosen after a fresh proof. */
 export const PIN_PROOF_MS = 600_000;
 
+export type WorkspaceSession = ReturnType<typeof workspaceSession>;
+
 /**
  * The session with which the backend opens the workspace: made there, held while a PIN is chosen,
  * placed as the pages' cookie and revoked again.
  */
-export interface WorkspaceSession {
-  unlockBackend(
-    method: UnlockMethod,
-    lockBegan: () => boolean,
-  ): Promise<{ ok: true; session: Session } | Refusal>;
-  /** Tells the backend to revoke its sessions; what it does not confirm is asked again later. */
-  lockBackend(reason: LockReason): Promise<void>;
-  /** Asks again for the lock that the backend did not confirm. */
-  repeatPendingLock(): Promise<void>;
-  /** Allows a PIN to be chosen; the workspace stays closed. */
-  holdAsProof(session: Session): void;
-  /** The same for whoever has typed the recovery key. */
-  allowPin(lockBegan: () => boolean): Promise<Outcome>;
-  /** Gives the session to the pages and opens the front, unless a lock began meanwhile. */
-  open(session: Session, lockBegan: () => boolean): Promise<Outcome>;
-  /** Undoes what an overtaken operation had the backend make. */
-  revoke(): Promise<Refusal>;
-
-  startWatch(onLost: () => void): () => void;
-  expectNone(): void;
-  /** Takes the session from the pages; false when the cookie store failed to the last. */
-  removeCookies(): Promise<boolean>;
-}
-
-export function workspaceSession(core: AccessCore, onOpened: () => void): WorkspaceSession {
+export function workspaceSession(core: AccessCore, onOpened: () => void) {
   const { options, memory, clock, locks, move } = core;
   const { channel, cookies, front } = options;
   let watch: ReturnType<typeof cookies.watch> | null = null;
   let pendingLock: LockReason | null = null;
 
+  /** Tells the backend to revoke its sessions; what it does not confirm is asked again later. */
   async function lockBackend(reason: LockReason) {
     const answer = await channel.lock(reason);
     pendingLock = answer.ok ? null : reason;
   }
 
+  /** Asks again for the lock that the backend did not confirm. */
   async function repeatPendingLock() {
     if (pendingLock !== null) await lockBackend(pendingLock);
   }
 
+  /** Undoes what an overtaken operation had the backend make. */
   async function revoke() {
     await lockBackend('request');
     return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
   }
 
+  /** Takes the session from the pages; false when the cookie store failed to the last. */
   async function removeCookies(): Promise<boolean> {
     if (await succeeds(cookies.remove())) return true;
     await cookies.clear().catch(() => {});
@@ -92,6 +74,7 @@ export function workspaceSession(core: AccessCore, onOpened: () => void): Worksp
     return answer;
   }
 
+  /** Allows a PIN to be chosen; the workspace stays closed. */
   function holdAsProof(session: Session) {
     pendingLock = null;
     memory.proof = { session, untilMs: clock.elapsed() + PIN_PROOF_MS };
@@ -105,6 +88,7 @@ export function workspaceSession(core: AccessCore, onOpened: () => void): Worksp
     revoke,
 
     holdAsProof,
+    /** Allows it to whoever has typed the recovery key. */
     async allowPin(lockBegan: () => boolean) {
       const unlocked = await unlockBackend('recovery-key', lockBegan);
       if (!unlocked.ok) return unlocked;
@@ -113,6 +97,7 @@ export function workspaceSession(core: AccessCore, onOpened: () => void): Worksp
       return DONE;
     },
 
+    /** Gives the session to the pages and opens the front, unless a lock began meanwhile. */
     async open(session: Session, lockBegan: () => boolean) {
       if (lockBegan()) return revoke();
       const placed = await place(session, lockBegan);
