@@ -3,6 +3,7 @@
 import os
 import re
 
+from computer.folders import drives
 from files.dialog_folder import first_folder
 from language import complete, spoken
 from qt import QtCore, QtGui, QtWidgets
@@ -30,6 +31,8 @@ class FileDialog(Dialog):
         complete(self, "QFileDialog")
         self.resize(SIZE)
         self.findChild(QtWidgets.QSplitter, "splitter").setSizes(PARTS)
+        places = [QtCore.QUrl.fromLocalFile(place) for place in (QtCore.QDir.homePath(), *drives())]
+        self.setSidebarUrls([QtCore.QUrl("file:"), *places])
         field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
         field.setValidator(WholeNames(self))
         field.textChanged.connect(self._select_typed)
