@@ -1,32 +1,26 @@
 import type { Door } from '../platform/bridge/door.ts';
 import type { PageCall, PageEvent, PageNews } from '../shared/contracts/page-bridge/page-call.ts';
 
-/** How the members of a page's bridge reach the main side. */
-export interface MainSide {
-  /** Hands on what the main side answers, whose handlers keep to the member's type. */
-  request<Answer>(call: PageCall, ...values: readonly unknown[]): Promise<Answer>;
-  send(call: PageCall, ...values: readonly unknown[]): void;
-  /** Undefined when the main side cannot be asked. */
-  read(call: PageCall): unknown;
-  /** Hears every value; answers the removal. */
-  on(news: PageNews, hear: (...values: unknown[]) => void): () => void;
-  /** For a page: each listener gets the first value alone, and none when nothing was sent. */
-  event<Value>(news: PageNews<Value>): PageEvent<Value>;
-}
+export type MainSide = ReturnType<typeof mainSide>;
 
-export function mainSide(door: Pick<Door, 'request' | 'send' | 'read' | 'on'>): MainSide {
+/** How the members of a page's bridge reach the main side. */
+export function mainSide(door: Pick<Door, 'request' | 'send' | 'read' | 'on'>) {
   return {
+    /** Hands on what the main side answers, whose handlers keep to the member's type. */
     request: <Answer>({ channel }: PageCall, ...values: readonly unknown[]) =>
       door.request(channel, ...values) as Promise<Answer>,
-    send: ({ channel }, ...values) => door.send(channel, ...values),
-    on: ({ channel }, hear) => door.on(channel, hear),
-    read({ channel }) {
+    send: ({ channel }: PageCall, ...values: readonly unknown[]) => door.send(channel, ...values),
+    /** Hears every value; answers the removal. */
+    on: ({ channel }: PageNews, hear: (...values: unknown[]) => void) => door.on(channel, hear),
+    /** Undefined when the main side cannot be asked. */
+    read({ channel }: PageCall) {
       try {
         return door.read(channel);
       } catch {
         return undefined;
       }
     },
+    /** For a page: each listener gets the first value alone, and none when nothing was sent. */
     event:
       <Value>({ channel }: PageNews<Value>): PageEvent<Value> =>
       hear =>

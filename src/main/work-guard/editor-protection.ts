@@ -2,23 +2,7 @@ import type { Window } from '../../platform/windows.ts';
 import { UI } from '../../shared/texts/window-texts.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 
-/** Keeps documents that are open in a window beside its page from going with the page. */
-export interface EditorProtection {
-  hasOpenManagedEditors(): boolean;
-  /**
-   * Before a quit, asks the person about one after the other, in every window. Answers what closes
-   * them, and is itself false when one stays after all. Null: one stays open, and so do all.
-   */
-  askToCloseManagedEditors(): Promise<CloseEditors | null>;
-  /** True: the page must not be loaded anew, as the person is told. */
-  blockManagedEditorHostReload(host: Window): boolean;
-  /** False: the lost page must not be replaced, since a document would go with it. */
-  preserveManagedEditorsBeforeRecovery(host: Window): boolean;
-  /** Everything ends now: no document may hold it up with a question. */
-  endsUnasked(): boolean;
-  /** Until whoever holds the documents says so, there are none. */
-  registerManagedEditorHostProtection(hooks: EditorHostHooks): void;
-}
+export type EditorProtection = ReturnType<typeof createEditorProtection>;
 
 type CloseEditors = () => Promise<boolean>;
 
@@ -37,10 +21,11 @@ const NO_EDITORS: EditorHostHooks = Object.freeze({
   hasAnyEditors: () => false,
 });
 
+/** Keeps documents that are open in a window beside its page from going with the page. */
 export function createEditorProtection(
   { dialogs, ...desktop }: Pick<PageDesktop, 'dialogs' | 'language'>,
   endsUnasked = () => false,
-): EditorProtection {
+) {
   let hooks = NO_EDITORS;
   /** The windows above which the notice stands now. */
   const told = new WeakSet<Window>();
@@ -66,18 +51,26 @@ export function createEditorProtection(
     told.delete(host);
   }
 
-  return Object.freeze<EditorProtection>({
+  return Object.freeze({
     hasOpenManagedEditors: () => hooks.hasAnyEditors(),
+    /**
+     * Before a quit, asks the person about one after the other, in every window. Answers what closes
+     * them, and is itself false when one stays after all. Null: one stays open, and so do all.
+     */
     askToCloseManagedEditors: () => hooks.askToCloseEditors(),
-    blockManagedEditorHostReload(host) {
+    /** True: the page must not be loaded anew, as the person is told. */
+    blockManagedEditorHostReload(host: Window) {
       if (!hooks.hasEditors(host)) return false;
       void tellWhy(host);
       return true;
     },
-    preserveManagedEditorsBeforeRecovery: host =>
+    /** False: the lost page must not be replaced, since a document would go with it. */
+    preserveManagedEditorsBeforeRecovery: (host: Window) =>
       !hooks.hasEditors(host) || hooks.recoverEditors(host),
+    /** Everything ends now: no document may hold it up with a question. */
     endsUnasked,
-    registerManagedEditorHostProtection(next) {
+    /** Until whoever holds the documents says so, there are none. */
+    registerManagedEditorHostProtection(next: EditorHostHooks) {
       hooks = next;
     },
   });

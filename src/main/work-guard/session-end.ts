@@ -5,16 +5,12 @@ import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 /** So long a log-out that was announced may take to come; it may also be called off. */
 const OS_SESSION_END_GRACE_MS = 30_000;
 
-interface SessionEnd {
-  /** The person's session ends: whoever asks them anything now would hold up the whole computer. */
-  isOsSessionEnding(): boolean;
-}
-
 /** Windows ends its programs by itself. */
 export function installOsSessionEndHandler(
   { application, presence, pages }: Pick<PageDesktop, 'application' | 'presence' | 'pages'>,
   clock: Clock,
-): SessionEnd {
+) {
+  /** Whoever asks the person anything then would hold up the whole computer. */
   let isEnding = false;
   let cancelGrace = () => {};
 

@@ -5,36 +5,11 @@ import { wait } from '../../shared/timers.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { tellPage } from '../utils/tell-page.ts';
 import type { EditorProtection } from './editor-protection.ts';
-import { LEAVE, type Leave } from './leave.ts';
+import { LEAVE } from './leave.ts';
 import { quitApproval } from './quit-approval.ts';
 import { workChecks } from './work-checks.ts';
 
-/** How pages are asked about work that is not saved yet. */
-export interface WorkGuard {
-  /** The pages keep their work without asking anybody; ends at the deadline at the latest. */
-  keepWork(pages: readonly Page[], deadlineAtMs: number): Promise<Leave>;
-  /** Ends once nothing runs in the page that would be lost with it, however long that takes. */
-  whenDone(page: Page, recording: RunningRecording): Promise<Leave>;
-  /** A lock waits for nobody: what broke off is told after the unlock. */
-  leaveAtOnce(): Leave;
-  /** Asks the person where a lock would lose work; true: it may come. */
-  confirmBeforeLock(): Promise<boolean>;
-  /** Asks the person where this page would lose work; null: it stays, as it does for an open document. */
-  confirmReload(page: Page): Promise<Leave | null>;
-  /** Asks about open documents too, which outlive a lock; true: the quit goes on. */
-  confirmBeforeQuit(): Promise<boolean>;
-  /** False: the person has no question of these before them. */
-  bringQuestionForward(): boolean;
-  /** What the person is asked first at a quit that comes from elsewhere than their menu. */
-  quitAsksFirst(ask: () => Promise<boolean>): void;
-  /** Documents that no quit passes by without a question. */
-  hasOpenEditors(): boolean;
-  /** Asks about them as a quit does, and closes them; false: the person goes on with one. */
-  closeEditors(): Promise<boolean>;
-  /** For a while the pages are not asked again. */
-  approveQuit(): void;
-  withdrawApproval(): void;
-}
+export type WorkGuard = ReturnType<typeof createWorkGuard>;
 
 /** Which the program hears of from the page that makes it. */
 export interface RunningRecording {
@@ -75,7 +50,7 @@ const PAUSE_SECONDS = 3;
 export function createWorkGuard(
   ground: PageModuleGround,
   { editorProtection, detached = NONE_DETACHED }: WorkGuardPorts,
-): WorkGuard {
+) {
   const { desktop, gate, clock } = ground;
   const { application: app, channels } = desktop;
   const checks = workChecks(ground);
@@ -142,11 +117,13 @@ export function createWorkGuard(
     return proceeds;
   }
 
+  /** False: the person has no question of these before them. */
   function bringQuestionForward(): boolean {
     if (isAsking) checks.revealPromptingWindow();
     return isAsking;
   }
 
+  /** Asks about open documents too, which outlive a lock; true: the quit goes on. */
   const confirmBeforeQuit = () => asking(closeManagedEditorsBeforeQuit);
   let askFirst = async () => true;
 
@@ -192,15 +169,17 @@ export function createWorkGuard(
     confirmDetachedWork(mode !== 'unattended'),
   );
 
-  return Object.freeze<WorkGuard>({
-    async keepWork(pages, deadlineAt) {
+  return Object.freeze({
+    /** The pages keep their work without asking anybody; ends at the deadline at the latest. */
+    async keepWork(pages: readonly Page[], deadlineAt: number) {
       const keep = (page: Page) =>
         checks.askWindowToResolveWork(page, 'unattended', { deadlineAt });
       // What the person has just answered holds: the pages may have let go of their work for good.
       if (approval.state() !== 'leaving') await Promise.allSettled(pages.map(keep));
       return LEAVE;
     },
-    async whenDone(page, recording) {
+    /** Ends once nothing runs in the page that would be lost with it, however long that takes. */
+    async whenDone(page: Page, recording: RunningRecording) {
       const isBusy = () => recording.recordingReported() || gate.secretEntryHeld();
       const { idleSeconds } = desktop.presence;
       const beganAt = clock.elapsed();
@@ -215,9 +194,12 @@ export function createWorkGuard(
         await wait(clock, 1000);
       }
     },
+    /** A lock waits for nobody: what broke off is told after the unlock. */
     leaveAtOnce: () => LEAVE,
+    /** Asks the person where a lock would lose work; true: it may come. */
     confirmBeforeLock: () => asking(confirmRendererWorkBeforeQuit),
-    async confirmReload(page) {
+    /** Asks the person where this page would lose work; null: it stays, as it does for an open document. */
+    async confirmReload(page: Page) {
       const host = desktop.windows.ofPage(page);
       if (host !== null && editorProtection.blockManagedEditorHostReload(host)) return null;
       const goes = await asking(() => checks.askUntilSettled(() => [page]));
@@ -225,14 +207,18 @@ export function createWorkGuard(
     },
     confirmBeforeQuit,
     bringQuestionForward,
-    quitAsksFirst(ask) {
+    /** What the person is asked first at a quit that comes from elsewhere than their menu. */
+    quitAsksFirst(ask: () => Promise<boolean>) {
       askFirst = ask;
     },
+    /** Documents that no quit passes by without a question. */
     hasOpenEditors: editorProtection.hasOpenManagedEditors,
+    /** Asks about them as a quit does, and closes them; false: the person goes on with one. */
     async closeEditors() {
       const close = await editorProtection.askToCloseManagedEditors();
       return (await close?.()) ?? false;
     },
+    /** For a while the pages are not asked again. */
     approveQuit: approval.markRendererWorkApproved,
     withdrawApproval: () => approval.cancelRendererWorkApproval(),
   });

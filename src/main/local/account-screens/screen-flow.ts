@@ -12,34 +12,14 @@ import {
 import type { AccountScreensPorts } from './account-screens.ts';
 import { codeSentence, onlyTheConnectionEnded } from './account-sentences.ts';
 
+export type ScreenFlow = ReturnType<typeof screenFlow>;
+
 /** Leads from one account screen to the next, with the reading and the waiting in between. */
-export interface ScreenFlow {
-  readonly page: Page;
-  readonly reading: AccountReading;
-  readonly busy: boolean;
-  /** Another one with each opening, and null while closed. */
-  readonly opening: object | null;
-  /** Open, with nothing under way: only then the person's next step counts. */
-  isFree(): boolean;
-
-  open(screen: AccountScreen): void;
-  close(): void;
-  show(page: Page): true;
-  choose(change: Change): true;
-  finish(end: StepEnd): true;
-  /** Reads the account anew and goes to the screen. */
-  load(screen: AccountScreen): Promise<true>;
-  /** Carries the step out, reads the account anew and tells how it went, or shows the next screen. */
-  run(change: Change | null, step: () => Promise<StepEnd>, next?: AccountScreen): Promise<true>;
-  /** Lets the person wait for the work; null when the screens were closed meanwhile. */
-  whileBusy<T>(shown: Page, work: () => Promise<T>): Promise<T | null>;
-}
-
 export function screenFlow({
   client,
   beforeRead,
   onChange,
-}: Pick<AccountScreensPorts, 'client' | 'beforeRead' | 'onChange'>): ScreenFlow {
+}: Pick<AccountScreensPorts, 'client' | 'beforeRead' | 'onChange'>) {
   let opening: object | null = null;
   let page = ACCOUNT_PAGE;
   let reading = NOT_READ;
@@ -47,6 +27,7 @@ export function screenFlow({
   let awaited: object | null = null;
   let watched: readonly (() => void)[] = [];
 
+  /** Open, with nothing under way: only then the person's next step counts. */
   const isFree = () => opening !== null && awaited === null;
 
   function show(next: Page): true {
@@ -71,6 +52,7 @@ export function screenFlow({
     return show({ ...ACCOUNT_PAGE, screen: shown });
   }
 
+  /** Lets the person wait for the work; null when the screens were closed meanwhile. */
   async function whileBusy<T>(shown: Page, work: () => Promise<T>): Promise<T | null> {
     const mine = {};
     awaited = mine;
@@ -89,6 +71,7 @@ export function screenFlow({
     return newest;
   }
 
+  /** Reads the account anew and goes to the screen. */
   async function load(screen: AccountScreen): Promise<true> {
     const newest = await read({ onlyReads: true });
     if (newest === null) return true;
@@ -110,7 +93,7 @@ export function screenFlow({
     ];
   }
 
-  return Object.freeze<ScreenFlow>({
+  return Object.freeze({
     get page() {
       return page;
     },
@@ -120,12 +103,13 @@ export function screenFlow({
     get busy() {
       return awaited !== null;
     },
+    /** Another one with each opening, and null while closed. */
     get opening() {
       return opening;
     },
     isFree,
 
-    open(screen) {
+    open(screen: AccountScreen) {
       if (awaited !== null && !(page.onlyReads && isOfComputer(screen))) return;
       awaited = null;
       if (opening === null) {
@@ -148,9 +132,14 @@ export function screenFlow({
     },
     show,
     choose,
-    finish: end => finish(end),
+    finish: (end: StepEnd) => finish(end),
     load,
-    async run(change, step, next = change && 'deviceId' in change ? 'computers' : 'account') {
+    /** Carries the step out, reads the account anew and tells how it went, or shows the next screen. */
+    async run(
+      change: Change | null,
+      step: () => Promise<StepEnd>,
+      next: AccountScreen = change && 'deviceId' in change ? 'computers' : 'account',
+    ) {
       const wasSignedIn = reading.signedIn;
       const end = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', change }, () =>
         step().catch(() => says(codeSentence('unexpected-failure'))),

@@ -11,16 +11,7 @@ type Clocks = 'nowMs' | 'elapsedMs';
 /** The clocks and the starting card follow from the rest, so nobody sets them. */
 export type StatePatch = Partial<Omit<ApplicationState, Clocks | 'starting' | 'folderRoad'>>;
 
-export interface StateStore {
-  current(): ApplicationState;
-  /** Publishes a new state; when it returns, every listener has heard of it. */
-  set(patch: StatePatch): void;
-  onState(listener: (state: ApplicationState) => void): () => void;
-  /** Says on the starting card what the start does now. */
-  startStepIs(step: string | null, progress?: Progress | null): void;
-  /** From now on no card says that this is the first start after an install. */
-  firstStartIsOver(): void;
-}
+export type StateStore = ReturnType<typeof createStateStore>;
 
 export const INITIAL_STATE: Omit<ApplicationState, 'language' | Clocks> = deepFreeze({
   phase: 'starting',
@@ -51,7 +42,7 @@ export function createStateStore(options: {
   /** When the run began; the first card counts from there. */
   readonly startedAtMs?: number | null | undefined;
   readonly firstStart?: boolean | undefined;
-}): StateStore {
+}) {
   const { clock } = options;
   const moment = () => ({ nowMs: clock.now(), elapsedMs: clock.elapsed() });
   const listeners = listenerList<[]>();
@@ -82,6 +73,7 @@ export function createStateStore(options: {
     ...(options.folderRoad && { folderRoad: true }),
   });
 
+  /** Publishes a new state; when it returns, every listener has heard of it. */
   function set(patch: StatePatch) {
     // A stop is final: what still ends beside it may not bring another card up.
     const phase = state.phase === 'stopping' ? state.phase : (patch.phase ?? state.phase);
@@ -89,12 +81,13 @@ export function createStateStore(options: {
     listeners.tell();
   }
 
-  return Object.freeze<StateStore>({
+  return Object.freeze({
     current: () => state,
     set,
     // A listener may change the state itself: who is told after it gets the newer one.
-    onState: listener => listeners.add(() => listener(state)),
-    startStepIs(nextStep, nextProgress = null) {
+    onState: (listener: (state: ApplicationState) => void) => listeners.add(() => listener(state)),
+    /** Says on the starting card what the start does now. */
+    startStepIs(nextStep: string | null, nextProgress: Progress | null = null) {
       const same =
         step === nextStep &&
         progress?.done === nextProgress?.done &&
@@ -104,6 +97,7 @@ export function createStateStore(options: {
       progress = nextProgress && Object.freeze({ ...nextProgress });
       if (state.starting) set({});
     },
+    /** From now on no card says that this is the first start after an install. */
     firstStartIsOver() {
       firstStart = false;
     },

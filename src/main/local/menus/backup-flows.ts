@@ -31,19 +31,12 @@ export type BackupRestoreChoice =
   | { readonly kind: 'refused' }
   | { readonly kind: 'confirmed'; readonly path: string };
 
-/** Asks where to, or from which file; the cards show how it goes. */
-export interface BackupFlows {
-  backUp(): Promise<void>;
-  restore(): Promise<void>;
-  /** Null, here and in the next: the person cancelled. */
-  chooseBackupDestination(): Promise<string | null>;
-  chooseBackupToRestore(): Promise<string | null>;
-  chooseConfirmedBackupToRestore(): Promise<BackupRestoreChoice>;
-}
+export type BackupFlows = ReturnType<typeof backupFlows>;
 
 const CANCELLED: BackupRestoreChoice = Object.freeze({ kind: 'cancelled' });
 
-export function backupFlows(ports: BackupFlowPorts): BackupFlows {
+/** Asks where to, or from which file; the cards show how it goes. */
+export function backupFlows(ports: BackupFlowPorts) {
   const { application, desktop, lockSignal, now = () => new Date() } = ports;
   const { dialogs } = desktop;
   const spoken = () => application.current().language;
@@ -112,6 +105,7 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
   }
 
   return Object.freeze({
+    /** Null, here and in the next: the person cancelled. */
     chooseBackupDestination: () => chooseDestination(spoken()),
     chooseBackupToRestore: () => chooseBackup(spoken()),
     chooseConfirmedBackupToRestore,

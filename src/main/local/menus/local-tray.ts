@@ -21,14 +21,8 @@ export interface LocalTrayPorts {
   readonly log: Log;
 }
 
-interface LocalTray {
-  /** It stays for what it still has to say, and answers no press any more. */
-  rest(): void;
-  remove(): void;
-}
-
 /** The icon near the clock, by which the person finds the program again. */
-export function installLocalTray(ports: LocalTrayPorts): LocalTray {
+export function installLocalTray(ports: LocalTrayPorts) {
   const { words, between = () => [], log } = ports;
   const tellFault = (code: string) => log(`the icon near the clock: ${code}`);
   const tellUnavailable = () =>
@@ -83,7 +77,8 @@ export function installLocalTray(ports: LocalTrayPorts): LocalTray {
   } catch {
     tellUnavailable();
   }
-  return Object.freeze<LocalTray>({
+  return Object.freeze({
+    /** It stays for what it still has to say, and answers no press any more. */
     rest() {
       isResting = true;
     },

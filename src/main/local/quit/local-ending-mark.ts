@@ -122,19 +122,12 @@ export function reopenArguments(
   return argv.slice(1).filter(argument => !dropped.includes(argument));
 }
 
-interface SecondStartAnswer {
-  quitting(): void;
-  calledOff(): void;
-  closing(): void;
-  secondStart(): void;
-}
-
 /** What a start of a second copy does to this one: brings it forward, or opens it again later. */
 export function createSecondStartAnswer(ports: {
   readonly bringToFront: () => void;
   readonly reopenAfterEnd: () => void;
   readonly log: Log;
-}): SecondStartAnswer {
+}) {
   let state: 'open' | 'quitting' | 'closing' = 'open';
   let pending = false;
   let reopened = false;
@@ -166,7 +159,7 @@ export function createSecondStartAnswer(ports: {
     return was;
   }
 
-  return Object.freeze<SecondStartAnswer>({
+  return Object.freeze({
     quitting() {
       if (state === 'open') state = 'quitting';
     },

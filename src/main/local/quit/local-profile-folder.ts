@@ -4,23 +4,16 @@ import { systemClock, wait as waitOn } from '../../../shared/timers.ts';
 /** The file manager needs a moment to take the folder over before this process ends. */
 const SHOWING_MS = 1500;
 
-interface ProfileFolderRoad {
-  ask(): void;
-  forget(): void;
-  asked(): boolean;
-  afterStop(): Promise<void>;
-}
-
 /** Shows the profile folder only once everything in it is at rest. */
 export function profileFolderRoad(ports: {
   readonly folder: string;
   readonly showItemInFolder: (folder: string) => Promise<void>;
   readonly log: Log;
   readonly wait?: ((ms: number) => Promise<void>) | undefined;
-}): ProfileFolderRoad {
+}) {
   const { folder, log, wait = ms => waitOn(systemClock, ms) } = ports;
   let asked = false;
-  return Object.freeze<ProfileFolderRoad>({
+  return Object.freeze({
     ask() {
       asked = true;
     },

@@ -16,18 +16,11 @@ interface QuitLatchPorts {
   readonly nextTask?: ((run: () => void) => void) | undefined;
 }
 
-interface QuitLatch {
-  quitting(): boolean;
-  requestQuit(): void;
-  beforeQuit(event: { readonly defaultPrevented: boolean }): void;
-  willQuit(): void;
-}
-
 /**
  * Watches that a quit which began also goes on. A window that keeps it from the will-quit either
  * has a person behind it, then the quit is called off, or is stuck, then it is closed by force.
  */
-export function createQuitLatch(ports: QuitLatchPorts): QuitLatch {
+export function createQuitLatch(ports: QuitLatchPorts) {
   const { setTimer, log, graceMs = 4000 } = ports;
   const nextTask = ports.nextTask ?? (run => setTimer(run, 0));
   let latched = false;
@@ -87,7 +80,7 @@ export function createQuitLatch(ports: QuitLatchPorts): QuitLatch {
     step('quit', ports.quit);
   }
 
-  return Object.freeze<QuitLatch>({
+  return Object.freeze({
     quitting: () => latched,
 
     requestQuit() {
@@ -101,7 +94,7 @@ export function createQuitLatch(ports: QuitLatchPorts): QuitLatch {
       }
     },
 
-    beforeQuit(event) {
+    beforeQuit(event: { readonly defaultPrevented: boolean }) {
       if (reached) return;
       latched = true;
       attempt += 1;

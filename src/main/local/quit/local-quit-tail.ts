@@ -1,18 +1,8 @@
 const NAME = /^[a-z][a-z' -]{0,40}$/;
 const MOST_ENTRIES = 24;
 
-interface QuitTail {
-  /** The application's stop ended; only the first call counts. */
-  stopped(): void;
-  /** Times a step; the answered function ends it. */
-  step(name: string): () => void;
-  /** Records the time since the last recorded entry. */
-  mark(name: string): void;
-  line(): string;
-}
-
 /** Tells in the run's last log line what a quit still waited for after the application's stop. */
-export function createQuitTail(now: () => number = Date.now): QuitTail {
+export function createQuitTail(now: () => number = Date.now) {
   const entries: string[] = [];
   let stoppedAt: number | null = null;
   let lastAt = 0;
@@ -24,13 +14,15 @@ export function createQuitTail(now: () => number = Date.now): QuitTail {
     lastAt = at;
   }
 
-  return Object.freeze<QuitTail>({
+  return Object.freeze({
+    /** The application's stop ended; only the first call counts. */
     stopped() {
       if (stoppedAt !== null) return;
       stoppedAt = now();
       lastAt = stoppedAt;
     },
-    step(name) {
+    /** Times a step; the answered function ends it. */
+    step(name: string) {
       if (stoppedAt === null) return () => {};
       const from = now();
       let open = true;
@@ -39,7 +31,8 @@ export function createQuitTail(now: () => number = Date.now): QuitTail {
         open = false;
       };
     },
-    mark(name) {
+    /** Records the time since the last recorded entry. */
+    mark(name: string) {
       if (stoppedAt !== null) record(name, lastAt);
     },
     line() {

@@ -29,26 +29,7 @@ import { profileFolderRoad } from './local-profile-folder.ts';
 import { createQuitLatch } from './local-quit-latch.ts';
 import { createQuitTail } from './local-quit-tail.ts';
 
-export interface QuitRoad {
-  /** Quits in order; a page with unsaved work may still refuse. */
-  quit(): void;
-  /** The same, and the program opens again. */
-  restart(): void;
-  /** The program opens again however this run ends. */
-  reopenAfterEnd(): void;
-  /** A quit is under way, and not called off. */
-  quitting(): boolean;
-  /** What comes forward from now on when the person starts the program once more. */
-  bringForwardBy(bringToFront: () => void): void;
-  /** Shows the profile folder once everything has ended, and quits. */
-  showProfileFolder(): void;
-  /** Stops what a failed start had begun, and ends the process. */
-  endFailedStart(choice: StartFailureChoice): Promise<void>;
-  /** Binds what runs: every quit waits for its stop, and for the settings on their way to disk. */
-  bind(program: RunningProgram): void;
-  /** Hears the application's own last line. */
-  readonly log: Log;
-}
+export type QuitRoad = ReturnType<typeof createQuitRoad>;
 
 interface RunningProgram {
   readonly application: Pick<
@@ -98,7 +79,7 @@ const LEAST_RUN_BEFORE_REOPENING_MS = 60_000;
 export function createQuitRoad(
   desktop: Pick<Desktop, 'application' | 'windows' | 'presence' | 'outside'>,
   options: QuitRoadOptions,
-): QuitRoad {
+) {
   const { application: app, windows, presence, outside } = desktop;
   const { ending, process, clock = systemClock, log } = options;
   const tail = createQuitTail();
@@ -115,6 +96,7 @@ export function createQuitRoad(
     showItemInFolder: outside.showInFolder,
     log,
   });
+  /** The program opens again however this run ends. */
   const reopenAfterEnd = once(() => {
     mayUpdate = false;
     app.relaunch({ args: reopenArguments(['', ...app.args]) });
@@ -152,6 +134,7 @@ export function createQuitRoad(
     return (running?.application.pageGate().unlockedEpoch() ?? null) === null;
   }
 
+  /** Quits in order; a page with unsaved work may still refuse. */
   function quit() {
     if (!latch.quitting() && nothingCanRefuse()) running?.windows.approveQuit();
     latch.requestQuit();
@@ -220,22 +203,27 @@ export function createQuitRoad(
   for (const signal of END_SIGNALS) process.on(signal, () => void end());
   process.on('exit', () => log(tail.line()));
 
-  return Object.freeze<QuitRoad>({
+  return Object.freeze({
     quit,
+    /** The same, and the program opens again. */
     restart() {
       reopenAfterEnd();
       quit();
     },
     reopenAfterEnd,
+    /** A quit is under way, and not called off. */
     quitting: latch.quitting,
-    bringForwardBy(next) {
+    /** What comes forward from now on when the person starts the program once more. */
+    bringForwardBy(next: () => void) {
       bringToFront = next;
     },
+    /** Shows the profile folder once everything has ended, and quits. */
     showProfileFolder() {
       folderRoad.ask();
       quit();
     },
-    endFailedStart: choice =>
+    /** Stops what a failed start had begun, and ends the process. */
+    endFailedStart: (choice: StartFailureChoice) =>
       endFailedStart(choice, {
         stop() {
           beginEnding();
@@ -245,7 +233,8 @@ export function createQuitRoad(
         relaunch: app.relaunch,
         exit: app.exit,
       }),
-    bind(program) {
+    /** Binds what runs: every quit waits for its stop, and for the settings on their way to disk. */
+    bind(program: RunningProgram) {
       const { application, windows: shown, updates } = program;
       const lifecycle = bindSupervisorToLifecycle({
         supervisor: { stop: () => stop(program), killAllNow: application.killAllNow },
@@ -274,7 +263,8 @@ export function createQuitRoad(
       });
       running = { ...program, lifecycle };
     },
-    log(line) {
+    /** Hears the application's own last line. */
+    log(line: string) {
       log(line);
       if (line === 'stopped') tail.stopped();
     },

@@ -111,14 +111,8 @@ function judgeSessionCookieChange(
   return change.value === placed.token || isSameSession ? 'kept' : 'lost';
 }
 
-interface SessionCookieWatch {
-  /** The session that must now stay placed; null while there is none. */
-  expect(next: PlacedSession | null): void;
-  stop(): void;
-}
-
 /** Tells once when the placed session is removed, expires or gives way to another one. */
-function watchLocalSessionCookie(source: Cookies, onLost: () => void): SessionCookieWatch {
+function watchLocalSessionCookie(source: Cookies, onLost: () => void) {
   let placed: PlacedSession | null = null;
   const unlisten = source.on('changed', ({ name, value, domain }, cause, removed) => {
     const change = { name, value, domain, cause, removed };
@@ -127,6 +121,7 @@ function watchLocalSessionCookie(source: Cookies, onLost: () => void): SessionCo
     safely(onLost, undefined);
   });
   return Object.freeze({
+    /** The session that must now stay placed; null while there is none. */
     expect(next: PlacedSession | null) {
       placed = next;
     },

@@ -17,10 +17,7 @@ interface Others extends Pick<ComingForward, 'isInFront' | 'bringToFront' | 'sho
   readonly selfUpdate: SelfUpdate | null;
 }
 
-export interface ProgramTray {
-  /** What it does once the program has been put together. */
-  serve(others: Others): void;
-}
+export type ProgramTray = ReturnType<typeof openTray>;
 
 interface TrayUse extends Pick<LocalTrayPorts, 'show' | 'close'> {
   readonly language: () => InterfaceLanguage;
@@ -31,7 +28,7 @@ interface TrayUse extends Pick<LocalTrayPorts, 'show' | 'close'> {
 export function openTray(
   { desktop, build, log }: ShellGround,
   { language, forward, closeByPerson }: FirstCard,
-): ProgramTray {
+) {
   const { application: app, displays, trays } = desktop;
   const { platform } = app;
   let use: TrayUse = { language, show: forward, close: closeByPerson, between: () => [] };
@@ -77,8 +74,9 @@ export function openTray(
   });
   app.on('will-quit', tray.rest);
   app.on('quit', tray.remove);
-  return Object.freeze<ProgramTray>({
-    serve(others) {
+  return Object.freeze({
+    /** What it does once the program has been put together. */
+    serve(others: Others) {
       use = useOf(others);
     },
   });

@@ -26,20 +26,15 @@ export function updatesOfRun({ desktop, updates, log }: ShellGround): UpdatesHer
   return packaged ? updatesHere(desktop, { values: BUILD_VALUES.updates, log }) : null;
 }
 
-/** Each answers true where an installer is at work, which needs this process out of its way. */
-interface UpdateAtStart {
-  /** The last run has started it. */
-  isUnderWay(): Promise<boolean>;
-  /** Installs what waited through the last run, before anything of the workspace starts. */
-  install(): Promise<boolean>;
-}
-
-/** Null: the program installs no updates here. */
+/**
+ * Null: the program installs no updates here. Each answer of true says that an installer is at work,
+ * which needs this process out of its way.
+ */
 export function updateAtStart(
   ground: ShellGround,
   { build, installed, installing, clock }: UpdatesHere,
   card: FirstCard,
-): UpdateAtStart | null {
+) {
   if (!installing) return null;
   const { workingCopyRoot, updates: folder } = foldersOf(ground);
   const { notifications } = ground.desktop;
@@ -49,8 +44,10 @@ export function updateAtStart(
     busy: () => busyReasons({ workingCopyRoot }),
     tell: quietNotices({ notifications, build, language, log: ground.log }),
   };
-  return Object.freeze<UpdateAtStart>({
+  return Object.freeze({
+    /** The last run has started it. */
     isUnderWay: () => makeWayForInstaller(options),
+    /** Installs what waited through the last run, before anything of the workspace starts. */
     async install() {
       const isInstalling = await installPendingAtStart(options);
       // The card may say already that a new version is being installed.
@@ -60,11 +57,7 @@ export function updateAtStart(
   });
 }
 
-export interface SelfUpdate {
-  /** Those of the moment. */
-  trayRows(): readonly TrayRow[];
-  readonly quitting: QuittingUpdates;
-}
+export type SelfUpdate = ReturnType<typeof startLocalSelfUpdate>;
 
 interface Others {
   readonly application: Pick<LocalApplication, 'current' | 'onState' | 'workspaceOpen'>;
@@ -78,7 +71,7 @@ export function startLocalSelfUpdate(
   ground: ShellGround,
   here: UpdatesHere,
   { application, idleLock, bringToFront: show, quit }: Others,
-): SelfUpdate {
+) {
   const { desktop, quitRoad, log } = ground;
   const { notifications, outside } = desktop;
   const { build, installing, clock = systemClock } = here;
@@ -110,6 +103,7 @@ export function startLocalSelfUpdate(
   });
   void service.start();
 
+  /** Those of the moment. */
   function trayRows(): readonly TrayRow[] {
     if (atQuit && service.waiting.readyToInstall()) {
       return [{ label: updateText('restartToUpdate', language()), click: atQuit.restartNow }];
@@ -119,7 +113,7 @@ export function startLocalSelfUpdate(
     return [{ label: updateText('downloadNewVersion', language()), click }];
   }
 
-  return Object.freeze<SelfUpdate>({
+  return Object.freeze({
     trayRows,
     quitting: {
       quitStarting() {
@@ -128,7 +122,7 @@ export function startLocalSelfUpdate(
       },
       quitCalledOff: service.resume,
       atQuit: async (binding, signal) => atQuit?.beforeQuit(binding, signal),
-    },
+    } satisfies QuittingUpdates,
   });
 }
 

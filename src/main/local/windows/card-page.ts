@@ -6,20 +6,7 @@ import {
   WINDOW_VIEW_CHANNEL,
 } from '../../../shared/contracts/local-window-contract.ts';
 
-/** The page that draws the cards, in one window. */
-export interface CardPage {
-  /** Null: there is nothing to show. */
-  draw(view: LocalWindowView | null): void;
-  /** The card as the page may have it now. */
-  view(): LocalWindowView | null;
-  hasLoaded(): boolean;
-  /** Only this page speaks for the person, and none that it may show inside. */
-  isFrom(event: ChannelEvent): boolean;
-  /** After its process has ended. */
-  loadAgain(): void;
-  /** Somebody else speaks to the page from now on. */
-  leave(): void;
-}
+export type CardPage = ReturnType<typeof openCardPage>;
 
 interface CardPageOptions {
   readonly file: string;
@@ -29,12 +16,14 @@ interface CardPageOptions {
   readonly guarded?: ((view: LocalWindowView) => LocalWindowView) | undefined;
 }
 
-export function openCardPage({ page }: Window, options: CardPageOptions): CardPage {
+/** The page that draws the cards, in one window. */
+export function openCardPage({ page }: Window, options: CardPageOptions) {
   const { file, guarded = view => view } = options;
   const address = pathToFileURL(file).href;
   let hasLoaded = options.loaded === true;
   let drawn: LocalWindowView | null = null;
 
+  /** The card as the page may have it now. */
   const view = () => drawn && guarded(drawn);
   function send() {
     if (hasLoaded && !page.isDestroyed()) page.send(WINDOW_VIEW_CHANNEL, view());
@@ -53,15 +42,19 @@ export function openCardPage({ page }: Window, options: CardPageOptions): CardPa
   if (options.loaded === undefined) load();
 
   return Object.freeze({
+    /** Null: there is nothing to show. */
     draw(next: LocalWindowView | null) {
       drawn = next;
       send();
     },
     view,
     hasLoaded: () => hasLoaded,
+    /** Only this page speaks for the person, and none that it may show inside. */
     isFrom: ({ sender, senderFrame }: ChannelEvent) =>
       sender === page && senderFrame.top && senderFrame.url === address,
+    /** After its process has ended. */
     loadAgain: load,
+    /** Somebody else speaks to the page from now on. */
     leave,
   });
 }

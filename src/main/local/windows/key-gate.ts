@@ -3,27 +3,17 @@ import type { LocalWindowView } from '../../../shared/contracts/local-window-con
 import type { Clock } from '../../../shared/timers.ts';
 import { needsCaptureProtection, withKeyWithheld } from '../cards/view-decorations.ts';
 
-/**
- * Keeps the recovery key out of screen captures: the page gets it only once its window is protected
- * and has painted so, and the person may confirm it only once it has been drawn.
- */
-export interface KeyGate {
-  /** The view as the window may have it now; every view goes through here. */
-  guarded(window: Window, view: LocalWindowView): LocalWindowView;
-  /** The page has painted under this protection: the key may follow. */
-  release(token: unknown): void;
-  /** The page has drawn the key that it got under this protection. */
-  drawn(token: unknown): void;
-  isKeyOnScreen(): boolean;
-  /** The page loads anew: what it had painted counts no more. */
-  startAnew(): void;
-}
+export type KeyGate = ReturnType<typeof createKeyGate>;
 
 const NONE = -1;
 /** A page shows the key until it has painted the next card over it. */
 const STILL_PAINTED_MS = 500;
 
-export function createKeyGate(platform: NodeJS.Platform, clock: Clock): KeyGate {
+/**
+ * Keeps the recovery key out of screen captures: the page gets it only once its window is protected
+ * and has painted so, and the person may confirm it only once it has been drawn.
+ */
+export function createKeyGate(platform: NodeJS.Platform, clock: Clock) {
   let bound: Window | null = null;
   let isProtected = false;
   /** Names one stretch of protection, so that an answer to an earlier one means nothing. */
@@ -50,6 +40,7 @@ export function createKeyGate(platform: NodeJS.Platform, clock: Clock): KeyGate 
   }
 
   return Object.freeze({
+    /** The view as the window may have it now; every view goes through here. */
     guarded(window: Window, view: LocalWindowView) {
       protect(window, needsCaptureProtection(view));
       if (view.screen !== 'recovery-key') return view;
@@ -62,13 +53,16 @@ export function createKeyGate(platform: NodeJS.Platform, clock: Clock): KeyGate 
         ...(shown === token && { keyConfirmable: true as const }),
       });
     },
+    /** The page has painted under this protection: the key may follow. */
     release(asked: unknown) {
       if (isProtected && asked === token) released = token;
     },
+    /** The page has drawn the key that it got under this protection. */
     drawn(asked: unknown) {
       if (isProtected && asked === token && released === token) shown = token;
     },
     isKeyOnScreen: () => isProtected && released === token && shown === token,
+    /** The page loads anew: what it had painted counts no more. */
     startAnew() {
       token += 1;
     },

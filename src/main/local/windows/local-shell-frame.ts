@@ -21,23 +21,16 @@ export function shellWindowOptions({
   return { ...look, show: false, backgroundColor: background, page: { ...page, background } };
 }
 
-/** Keeps the shell window in full screen, and out of it while the person signs in in the browser. */
-export interface ShellWindowFullScreen {
-  /** Follows this window from now on. */
-  launch(window: Window): void;
-  /** After every drawing. */
-  follow(view: LocalWindowView | null): void;
-  /** The browser came back with an accepted sign-in. */
-  returned(view: LocalWindowView | null): void;
-}
+export type ShellWindowFullScreen = ReturnType<typeof createShellWindowFullScreen>;
 
+/** Keeps the shell window in full screen, and out of it while the person signs in in the browser. */
 export function createShellWindowFullScreen({
   mode,
   launchesFullscreen,
 }: {
   readonly mode: BorderlessMode;
   readonly launchesFullscreen: () => boolean;
-}): ShellWindowFullScreen {
+}) {
   let window: Window | null = null;
   /** It owes the window the way back into full screen. */
   let steppedOut = false;
@@ -54,11 +47,13 @@ export function createShellWindowFullScreen({
   }
 
   return Object.freeze({
+    /** Follows this window from now on. */
     launch(launched: Window) {
       window = launched;
       steppedOut = false;
       fill(launched);
     },
+    /** After every drawing. */
     follow(view: LocalWindowView | null) {
       const followed = live();
       if (!followed) {
@@ -77,6 +72,7 @@ export function createShellWindowFullScreen({
         fill(followed);
       }
     },
+    /** The browser came back with an accepted sign-in. */
     returned(view: LocalWindowView | null) {
       const followed = live();
       if (!followed) return;

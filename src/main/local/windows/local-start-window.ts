@@ -36,23 +36,7 @@ export interface StartWindowPorts {
   readonly clock?: Clock | undefined;
 }
 
-/** The card of the first moments, until the windows controller takes its window over. */
-export interface LocalStartWindow {
-  /** Makes and shows the card; once. */
-  open(): void;
-  /** What the start does now. */
-  setStep(step: string, progress?: Progress | null): void;
-  /** This start installs a new version of the program. */
-  showProgramUpdate(): void;
-  /** The card has reached its page, or will not in time; never fails. */
-  drawn(timeoutMs?: number): Promise<void>;
-  forward(): void;
-  /** Gives its channels back, for the controller to register the same. */
-  releaseChannels(): void;
-  handOver(): EarlyShellWindow | null;
-  /** Puts the card away after a failed start. */
-  close(): void;
-}
+export type LocalStartWindow = ReturnType<typeof createLocalStartWindow>;
 
 export interface EarlyShellWindow {
   readonly window: Window;
@@ -60,7 +44,8 @@ export interface EarlyShellWindow {
   readonly loaded: boolean;
 }
 
-export function createLocalStartWindow(ports: StartWindowPorts): LocalStartWindow {
+/** The card of the first moments, until the windows controller takes its window over. */
+export function createLocalStartWindow(ports: StartWindowPorts) {
   const { maker, channels, hidden, log, clock = systemClock } = ports;
   let window: Window | null = null;
   let page: CardPage | null = null;
@@ -127,7 +112,8 @@ export function createLocalStartWindow(ports: StartWindowPorts): LocalStartWindo
     return given?.isDestroyed() === false ? given : null;
   }
 
-  return Object.freeze<LocalStartWindow>({
+  return Object.freeze({
+    /** Makes and shows the card; once. */
     open() {
       if (window || isHandedOver) return;
       const opened = maker.makeShellWindow();
@@ -151,29 +137,36 @@ export function createLocalStartWindow(ports: StartWindowPorts): LocalStartWindo
       draw();
       if (!hidden) showAndFocus(opened);
     },
-    setStep(next, count = null) {
+    /** What the start does now. */
+    setStep(next: string, count: Progress | null = null) {
       isUpdate = false;
       step = next;
       progress = count;
       draw();
     },
+    /** This start installs a new version of the program. */
     showProgramUpdate() {
       isUpdate = true;
       draw();
     },
-    async drawn(timeoutMs = FIRST_CARD_WAIT_MS) {
+    /** The card has reached its page, or will not in time; never fails. */
+    async drawn(timeoutMs: number = FIRST_CARD_WAIT_MS) {
       if (!window || hidden) return;
       await within(isDrawn, Math.max(0, timeoutMs), { clock });
     },
     forward() {
       if (window && !isHandedOver) showAndFocus(window);
     },
+    /** Gives its channels back, for the controller to register the same. */
     releaseChannels: () => releaseChannels(),
     handOver() {
       const given = letGo();
       return given && { window: given, loaded: page?.hasLoaded() === true };
     },
-    /** Hidden, not destroyed: the program would end with its only window before it could say why. */
+    /**
+     * After a failed start. Hidden, not destroyed: the program would end with its only window before
+     * it could say why.
+     */
     close() {
       if (isHandedOver) return;
       const given = letGo();

@@ -22,20 +22,14 @@ interface ShellWindowMakerPorts {
   readonly onShellWindow?: ((window: Window) => void) | undefined;
 }
 
-/** Makes the windows that show the shell's cards: hidden, and in a session that has no other page. */
-export interface ShellWindowMaker {
-  /** The file of the page that draws every card. */
-  readonly shellPage: string;
-  makeShellWindow(): Window;
-  /** Lies above the open workspace and shows it through wherever the card leaves room. */
-  makeOverWindow(parent: Window): Window;
-}
+export type ShellWindowMaker = ReturnType<typeof createShellWindowMaker>;
 
 const TRANSPARENT = '#00000000';
 const title = UI.productName.en;
 const isFrameButton = oneOf(FRAME_BUTTONS);
 
-export function createShellWindowMaker(ports: ShellWindowMakerPorts): ShellWindowMaker {
+/** Makes the windows that show the shell's cards: hidden, and in a session that has no other page. */
+export function createShellWindowMaker(ports: ShellWindowMakerPorts) {
   const { desktop, config, look } = ports;
   const { windowsDirectory, windowBridgeScript: bridgeScript } = config.layout;
   const session = desktop.sessions.fromPartition(SHELL_WINDOW_PARTITION);
@@ -51,6 +45,7 @@ export function createShellWindowMaker(ports: ShellWindowMakerPorts): ShellWindo
   });
 
   return Object.freeze({
+    /** The file of the page that draws every card. */
     shellPage: join(windowsDirectory, 'local-window.html'),
     makeShellWindow() {
       const made = { ...look.mainWindowLookOptions(), title, frame };
@@ -58,6 +53,7 @@ export function createShellWindowMaker(ports: ShellWindowMakerPorts): ShellWindo
       ports.onShellWindow?.(window);
       return window;
     },
+    /** Lies above the open workspace and shows it through wherever the card leaves room. */
     makeOverWindow: (parent: Window) =>
       desktop.windows.create({
         ...parent.bounds(),

@@ -24,19 +24,11 @@ interface StartPorts {
   readonly workspace: WorkspaceStart;
 }
 
-interface ApplicationStart {
-  start(): Promise<void>;
-  /** "Try again": the programs alone where they failed, else the whole start. */
-  retry(): Promise<void>;
-  /** The end of the latest start. */
-  ended(): Promise<void>;
-}
-
 /**
  * Takes the application to a state that a window can show. What was done once stays done, so that
  * "Try again" repeats only what is missing; a start asked for while one runs joins it.
  */
-export function createStart(core: ApplicationCore, ports: StartPorts): ApplicationStart {
+export function createStart(core: ApplicationCore, ports: StartPorts) {
   const { documents, recoveryKey, removal, workspace } = ports;
   const { options, factories, folders, store, made, goOn, log } = core;
   let latest: Promise<void> = Promise.resolve();
@@ -141,8 +133,9 @@ export function createStart(core: ApplicationCore, ports: StartPorts): Applicati
     return latest;
   }
 
-  return Object.freeze<ApplicationStart>({
+  return Object.freeze({
     start,
+    /** "Try again": the programs alone where they failed, else the whole start. */
     async retry() {
       const { phase, supervisor, access } = store.current();
       if (supervisor?.phase === 'failed' && made.workspace) {
@@ -151,6 +144,7 @@ export function createStart(core: ApplicationCore, ports: StartPorts): Applicati
         await start();
       }
     },
+    /** The end of the latest start. */
     ended: () => latest,
   });
 }

@@ -12,14 +12,10 @@ interface WorkspaceStartPorts extends Pick<WorkspaceMaking, 'listen'> {
   readonly accessChanged: (snapshot: LocalAccessSnapshot) => void;
 }
 
-export interface WorkspaceStart {
-  start(vault: InstallationVault, requestSecret: Uint8Array): Promise<void>;
-  /** Starts the programs anew; what already stood over them goes on where it was. */
-  restart(workspace: Workspace): Promise<void>;
-}
+export type WorkspaceStart = ReturnType<typeof workspaceStart>;
 
 /** Starts what lives with the open vault: the programs, then the account, the lock and the parts. */
-export function workspaceStart(core: ApplicationCore, ports: WorkspaceStartPorts): WorkspaceStart {
+export function workspaceStart(core: ApplicationCore, ports: WorkspaceStartPorts) {
   const { store, made, goOn, log } = core;
   const { parts, listen } = ports;
 
@@ -57,12 +53,13 @@ export function workspaceStart(core: ApplicationCore, ports: WorkspaceStartPorts
     return access;
   }
 
-  return Object.freeze<WorkspaceStart>({
-    async start(vault, requestSecret) {
+  return Object.freeze({
+    async start(vault: InstallationVault, requestSecret: Uint8Array) {
       const workspace = makeOnce(vault, requestSecret);
       if (await startPrograms(workspace)) await startOverPrograms(workspace);
     },
-    async restart(workspace) {
+    /** Starts the programs anew; what already stood over them goes on where it was. */
+    async restart(workspace: Workspace) {
       store.set({ busy: true });
       await workspace.processes.stop().catch(() => {});
       store.set({ busy: false });

@@ -8,19 +8,11 @@ import { signInFlowAtWays } from './flow-records.ts';
 const HELD_TIMER_SLACK_MS = 250;
 const HELD_TIMER_MAX_MS = 900_000;
 
-interface HeldSignInWatch {
-  /** Offers the ways again once the service no longer keeps the sign-in. */
-  holdUntil(usableUntilMs: number): void;
-  clear(): void;
-  /** Lets the held sign-in go, at the account client too. */
-  drop(): void;
-}
-
 export function heldSignInWatch(ports: {
   readonly store: StateStore;
   readonly client: () => Pick<LocalVimraAccountClient, 'heldSignIn' | 'dropHeldSignIn'> | null;
   readonly clock: Clock;
-}): HeldSignInWatch {
+}) {
   const { store, client, clock } = ports;
   let cancel = () => {};
 
@@ -29,11 +21,13 @@ export function heldSignInWatch(ports: {
     cancel = () => {};
   }
 
+  /** Lets the held sign-in go, at the account client too. */
   function drop() {
     safely(() => client()?.dropHeldSignIn(), undefined);
     clear();
   }
 
+  /** Offers the ways again once the service no longer keeps the sign-in. */
   function holdUntil(usableUntilMs: number) {
     clear();
     const left = Math.min(HELD_TIMER_MAX_MS, Math.max(0, usableUntilMs - clock.elapsed()));
