@@ -29,20 +29,11 @@ export interface OpenSession {
   readonly expiresAt: string;
 }
 
-export interface PersonKeeper {
-  current(): Person | null;
-  /**
-   * Changes the person at once and answers when the engine has kept it. A change that could not be
-   * kept is taken back by `undo`; without one it holds until this program ends.
-   */
-  change(next: Change, undo?: Change): Promise<void>;
-}
+export type PersonKeeper = Awaited<ReturnType<typeof personKeeper>>;
 
 type Change = (person: Person | null) => Person | null;
 
-export async function personKeeper(
-  engine: Pick<Engine, 'readPerson' | 'writePerson'>,
-): Promise<PersonKeeper> {
+export async function personKeeper(engine: Pick<Engine, 'readPerson' | 'writePerson'>) {
   const kept = await engine.readPerson();
   let person: Person | null = kept && readRecord(kept, PERSON);
   if (kept && !person) throw new ProgramError('LOCAL_ACCOUNT_STATE_INVALID');
@@ -50,6 +41,10 @@ export async function personKeeper(
 
   return Object.freeze({
     current: () => person,
+    /**
+     * Changes the person at once and answers when the engine has kept it. A change that could not
+     * be kept is taken back by `undo`; without one it holds until this program ends.
+     */
     async change(next: Change, undo: Change = same => same) {
       person = next(person);
       try {

@@ -4,15 +4,8 @@ import { sameSecret } from '../../../src/shared/secret-bytes.ts';
 import { isUuid, parseJson, readMembers } from '../../../src/shared/strict-read.ts';
 import type { OpenSession } from './person.ts';
 
-/** The text that a page's session cookie carries. */
-interface SessionTokens {
-  tokenOf(session: OpenSession): string;
-  /** The session that a token of ours names; null for any other text. */
-  sessionIdOf(token: string): string | null;
-}
-
 /** Signed under a key that outlives this program, so that a restart leaves the cookie good. */
-export function sessionTokens(key: Uint8Array): SessionTokens {
+export function sessionTokens(key: Uint8Array) {
   const sign = (claims: string) => createHmac('sha256', key).update(claims).digest('base64url');
   return Object.freeze({
     tokenOf({ id, expiresAt }: OpenSession) {
@@ -20,6 +13,7 @@ export function sessionTokens(key: Uint8Array): SessionTokens {
       const claims = `${HEADER}.${encoded({ sessionId: id, exp })}`;
       return `${claims}.${sign(claims)}`;
     },
+    /** The session that a token of ours names; null for any other text. */
     sessionIdOf(token: string) {
       const end = token.lastIndexOf('.');
       if (!isSessionToken(token) || !sameSecret(token.slice(end + 1), sign(token.slice(0, end)))) {

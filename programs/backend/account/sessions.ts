@@ -1,29 +1,16 @@
 import { randomUUID } from 'node:crypto';
-import type { Session } from '../../../src/shared/contracts/account-messages.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
-import type { OpenSession, PersonKeeper } from './person.ts';
+import type { PersonKeeper } from './person.ts';
 import { sessionTokens } from './session-token.ts';
 
-/** What an unlock opened for the pages, until a lock ends it. */
-export interface Sessions {
-  /** Null when a lock ended it before it could be handed out. */
-  open(): Promise<Session | null>;
-  /** Holds from the call on; answers how many there were once that is kept too. */
-  endAll(): Promise<number>;
-  /** The open session that a page's cookie carries, or null. */
-  find(token: string): OpenSession | null;
-  /** Whether the workspace is unlocked, as far as the pages go. */
-  isOpen(): boolean;
-  onOpened(listener: () => void): () => void;
-  /** Hears of every lock, to cut what the pages still hold. */
-  onEnded(listener: () => void): () => void;
-}
+export type Sessions = ReturnType<typeof openSessions>;
 
 /** The main side is told a time, but only a lock ends a session: the person may set the clock. */
 const SESSION_MS = 30 * 24 * 3_600_000;
 
-export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock): Sessions {
+/** What an unlock opened for the pages, until a lock ends it. */
+export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock) {
   const tokens = sessionTokens(key);
   const opened = listenerList();
   const ended = listenerList();
@@ -33,6 +20,7 @@ export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock
     person.current()?.sessions.find(session => session.id === id) ?? null;
 
   return Object.freeze({
+    /** Null when a lock ended it before it could be handed out. */
     async open() {
       const expiresAt = new Date(clock.now() + SESSION_MS).toISOString();
       const session = { id: randomUUID(), expiresAt };
@@ -46,6 +34,7 @@ export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock
       }
       return find(session.id) && { token: tokens.tokenOf(session), expiresAt };
     },
+    /** Holds from the call on; answers how many there were once that is kept too. */
     async endAll() {
       const revoked = person.current()?.sessions.length ?? 0;
       const kept = person.change(now => now && { ...now, sessions: [] });
@@ -54,13 +43,16 @@ export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock
       await kept;
       return revoked;
     },
+    /** Whether the workspace is unlocked, as far as the pages go. */
     isOpen: () => isInUse && (person.current()?.sessions.length ?? 0) > 0,
     onOpened: opened.add,
+    /** The open session that a page's cookie carries, or null. */
     find(token: string) {
       const found = find(tokens.sessionIdOf(token));
       isInUse ||= found !== null;
       return found;
     },
+    /** Hears of every lock, to cut what the pages still hold. */
     onEnded: ended.add,
   });
 }

@@ -7,17 +7,10 @@ import { recordOf } from '../../../src/shared/record-of.ts';
 import { type Clock, every, settledStep } from '../../../src/shared/timers.ts';
 import type { Connection } from '../../shared/connections.ts';
 import type { ShellMail } from '../main-side/shell-mail.ts';
-import { type Followers, latestFollowers } from '../web/followers.ts';
-import { type ConnectionAsks, type HeldConnection, heldConnection } from './held-connection.ts';
+import { latestFollowers } from '../web/followers.ts';
+import { type ConnectionAsks, heldConnection } from './held-connection.ts';
 
-/** The person's mailboxes, or their drives, with every open page kept in step. */
-export interface FollowedConnections extends Pick<Followers<never>, 'follow'> {
-  of(
-    provider: ConnectionProvider,
-  ): Pick<HeldConnection, 'connect' | 'cancelConnect' | 'disconnect'>;
-  /** Cuts every page off; what access there was has ended. */
-  lock(): void;
-}
+export type FollowedConnections = ReturnType<typeof followedConnections>;
 
 interface FollowedConnectionsPorts {
   readonly asks: ConnectionAsks;
@@ -34,12 +27,13 @@ const LOOK_AGAIN_MS = 10_000;
 /** Within this time every connect has ended. */
 const LONGEST_CONNECT_MS = 600_000;
 
+/** The person's mailboxes, or their drives, with every open page kept in step. */
 export function followedConnections({
   asks,
   onActivity,
   onChanged,
   clock,
-}: FollowedConnectionsPorts): FollowedConnections {
+}: FollowedConnectionsPorts) {
   let isKnown = false;
   let isAtRest = true;
   let changes = 0;
@@ -91,6 +85,7 @@ export function followedConnections({
         return connections[provider].connect();
       },
     }),
+    /** Cuts every page off; what access there was has ended. */
     lock() {
       pages.drop();
       // A short lock may be over before the main side tells of it.

@@ -4,24 +4,6 @@ import type { ConnectionProvider } from '../../../src/shared/contracts/connectio
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { Connection } from '../../shared/connections.ts';
 
-/** The person's mailbox at one provider, or their drive. */
-export interface HeldConnection {
-  current(): Connection;
-  /** As the main side lists it now. */
-  become(account: ConnectedAccount | null): void;
-  connect(): Promise<void>;
-  /** A newer sign-in is about to end the one under way. */
-  giveWay(): void;
-  cancelConnect(): Promise<void>;
-  disconnect(revokeAtProvider: boolean): Promise<void>;
-  /** Looks once whether the provider still lets the workspace in, and again only while that fails. */
-  open(): Promise<void>;
-  /** Nothing can be asked for: the computer is offline, say. */
-  rest(): void;
-  /** Whoever opens the workspace next looks anew, and reads nothing of what failed before. */
-  lock(): void;
-}
-
 export interface ConnectedAccount {
   readonly provider: ConnectionProvider;
   readonly accountId: string;
@@ -64,10 +46,11 @@ export const LEAST_ACCESS_MS = 60_000;
 const RETRY_SECONDS = 60;
 const NOT_READY_SECONDS = 10;
 
+/** The person's mailbox at one provider, or their drive. */
 export function heldConnection(
   provider: ConnectionProvider,
   { asks, clock, changed }: HeldConnectionPorts,
-): HeldConnection {
+) {
   let account: ConnectedAccount | null = null;
   /** Its grant is gone, which the main side may have been unable to write down. */
   let ended: ConnectedAccount | undefined;
@@ -91,6 +74,7 @@ export function heldConnection(
     changed();
   }
 
+  /** Looks once whether the provider still lets the workspace in, and again only while that fails. */
   async function open() {
     if (account?.state !== 'connected' || isSeenTo) return;
     isSeenTo = true;
@@ -123,8 +107,8 @@ export function heldConnection(
     changed();
   }
 
-  return Object.freeze<HeldConnection>({
-    current: () => ({
+  return Object.freeze({
+    current: (): Connection => ({
       provider,
       address: account?.address ?? account?.displayName ?? null,
       state: wish?.state ?? account?.state ?? 'absent',
@@ -133,7 +117,8 @@ export function heldConnection(
       ...(nextTryAt !== null && { nextTryAt }),
       ...(account && asks.detailsOf?.(account)),
     }),
-    become(next) {
+    /** As the main side lists it now. */
+    become(next: ConnectedAccount | null) {
       const isSame =
         next?.accountId === account?.accountId && next?.connectedAt === account?.connectedAt;
       if (isSame && account === ended) return;
@@ -159,13 +144,14 @@ export function heldConnection(
         changed();
       }
     },
+    /** A newer sign-in is about to end the one under way. */
     giveWay() {
       if (wish?.state === 'connecting') wish = { ...wish, gaveWay: true };
     },
     async cancelConnect() {
       if (wish?.state === 'connecting') await asks.cancelConnect(wish.connectId);
     },
-    async disconnect(revokeAtProvider) {
+    async disconnect(revokeAtProvider: boolean) {
       if (account === null || wish !== null) return;
       wish = { state: 'disconnecting' };
       problem = null;
@@ -180,9 +166,11 @@ export function heldConnection(
       changed();
     },
     open,
+    /** Nothing can be asked for: the computer is offline, say. */
     rest() {
       if (!isOpen) forgetAccess();
     },
+    /** Whoever opens the workspace next looks anew, and reads nothing of what failed before. */
     lock() {
       problem = null;
       forgetAccess();

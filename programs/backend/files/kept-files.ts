@@ -2,26 +2,10 @@ import { succeeds } from '../../../src/shared/guarded.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
 import { changeOf } from '../../shared/list-changes.ts';
-import { type Followers, latestFollowers } from '../web/followers.ts';
+import { latestFollowers } from '../web/followers.ts';
 import { storedList } from './stored-list.ts';
 
-/** What the workspace's files are called, the newest first, with every open page kept in step. */
-export interface KeptFiles extends Pick<Followers<never>, 'follow' | 'drop'> {
-  all(): Promise<readonly KeptFile[]>;
-  /** Its content comes: it goes with the next start unless it is listed by then. */
-  expect(id: string): Promise<void>;
-  /**
-   * Lists a file in place of the one of the same id. Fails where the workspace has no content of it: a
-   * start may have cleared it away since it came.
-   */
-  keep(file: KeptFile): Promise<void>;
-  /** One that grows, such as a recording, is listed again only after its content is written. */
-  resized(id: string, size: number): Promise<void>;
-  /** With its content, also where the disk is full. */
-  remove(id: string): Promise<void>;
-  /** Ends what a kill broke off; before any page comes. */
-  mend(): Promise<void>;
-}
+export type KeptFiles = ReturnType<typeof followedFiles>;
 
 /** The file that holds the list. */
 export const KEPT_LIST = 'a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd';
@@ -29,7 +13,8 @@ export const KEPT_LIST = 'a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd';
 /** Among so many of the newest stands what was growing when the program was killed. */
 const MENDED = 20;
 
-export function followedFiles(files: FileStore): KeptFiles {
+/** What the workspace's files are called, the newest first, with every open page kept in step. */
+export function followedFiles(files: FileStore) {
   const list = storedList(files, KEPT_LIST, areKeptFiles);
   const pages = latestFollowers<KeptFile>(
     (tell, page) =>
@@ -61,12 +46,17 @@ export function followedFiles(files: FileStore): KeptFiles {
       ? all.map(file => (file.id === id ? { ...file, size } : file))
       : all;
 
-  return Object.freeze<KeptFiles>({
+  return Object.freeze({
     all: list.all,
-    async expect(id) {
+    /** Its content comes: it goes with the next start unless it is listed by then. */
+    async expect(id: string) {
       if (!(await list.all()).some(file => file.id === id)) await files.expect(id);
     },
-    async keep(file) {
+    /**
+     * Lists a file in place of the one of the same id. Fails where the workspace has no content of
+     * it: a start may have cleared it away since it came.
+     */
+    async keep(file: KeptFile) {
       const isHere = await withFile(files, file.id, async () => true);
       if (!isHere) throw new Error('A file without content is not listed.');
       const named = [file.id, ...stillNamed];
@@ -74,16 +64,19 @@ export function followedFiles(files: FileStore): KeptFiles {
       await Promise.all(named.map(forget));
       await tell();
     },
-    async resized(id, size) {
+    /** One that grows, such as a recording, is listed again only after its content is written. */
+    async resized(id: string, size: number) {
       const before = await list.all();
       await list.note(resize(id, size));
       if ((await list.all()) !== before) await tell();
     },
-    async remove(id) {
+    /** With its content, also where the disk is full. */
+    async remove(id: string) {
       await files.takeOut(id);
       await unlist(id);
       await tell();
     },
+    /** Ends what a kill broke off; before any page comes. */
     async mend() {
       const listed = new Set((await list.all()).map(({ id }) => id));
       await files.removeUnlisted(id => listed.has(id));

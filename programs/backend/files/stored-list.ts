@@ -8,24 +8,13 @@ import { SealedFileError } from '../../shared/files/sealed-file.ts';
 import { changeOf } from '../../shared/list-changes.ts';
 
 /** A list that is kept sealed among the workspace's files, and whole at every moment. */
-interface StoredList<Item> {
-  all(): Promise<readonly Item[]>;
-  /** One after the other; a change that could not be kept did not happen. */
-  change(next: (all: readonly Item[]) => readonly Item[]): Promise<void>;
-  /**
-   * The same for what is so already, whatever the disk takes: what it refuses goes with the next
-   * change. Answers whether the disk has it.
-   */
-  note(next: (all: readonly Item[]) => readonly Item[]): Promise<boolean>;
-}
-
 export function storedList<Item>(
   files: Pick<FileStore, 'open' | 'write'>,
   id: string,
   areItems: Guard<readonly Item[]>,
   /** Only for a list without which nothing is lost. */
   { mayBeginAnew = false } = {},
-): StoredList<Item> {
+) {
   const turns = serialQueue();
   let kept: readonly Item[] | null = null;
   let isWritten = true;
@@ -55,20 +44,25 @@ export function storedList<Item>(
     isWritten = true;
   }
 
-  return Object.freeze<StoredList<Item>>({
+  return Object.freeze({
     all: () =>
       turns.run(async () => {
         kept ??= await read();
         return kept;
       }),
-    change: next =>
+    /** One after the other; a change that could not be kept did not happen. */
+    change: (next: (all: readonly Item[]) => readonly Item[]) =>
       turns.run(async () => {
         const before = kept ?? (await read());
         const after = next(before);
         if (after !== before || !isWritten) await write(after);
         kept = after;
       }),
-    note: next =>
+    /**
+     * The same for what is so already, whatever the disk takes: what it refuses goes with the next
+     * change. Answers whether the disk has it.
+     */
+    note: (next: (all: readonly Item[]) => readonly Item[]) =>
       turns.run(async () => {
         const before = kept ?? (await read());
         kept = next(before);

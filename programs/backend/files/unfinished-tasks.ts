@@ -1,19 +1,15 @@
 import type { FileStore } from '../../shared/files/file-store.ts';
 import { areTasks, type ListedTask } from '../../shared/tasks.ts';
-import { type Followers, latestFollowers } from '../web/followers.ts';
+import { latestFollowers } from '../web/followers.ts';
 import { storedList } from './stored-list.ts';
 
-/** What the pages have under way, or had when they went; every page hears of all of it. */
-export interface UnfinishedTasks extends Pick<Followers<never>, 'follow' | 'drop'> {
-  begun(task: ListedTask): Promise<void>;
-  /** It has ended, or the person knows that it broke off. */
-  over(id: string): Promise<void>;
-}
+export type UnfinishedTasks = ReturnType<typeof unfinishedTasks>;
 
 /** The file that holds the list. */
 const LIST = '7d2c1f0e-3a54-4c9b-8f61-52b9e0a7d318';
 
-export function unfinishedTasks(files: FileStore): UnfinishedTasks {
+/** What the pages have under way, or had when they went; every page hears of all of it. */
+export function unfinishedTasks(files: FileStore) {
   // A damaged one must not keep the person from their work.
   const list = storedList(files, LIST, areTasks, { mayBeginAnew: true });
   const pages = latestFollowers<ListedTask>((tell, page) =>
@@ -29,9 +25,10 @@ export function unfinishedTasks(files: FileStore): UnfinishedTasks {
     pages.tell(await list.all());
   }
 
-  return Object.freeze<UnfinishedTasks>({
-    begun: task => change(others => [task, ...others], task.id),
-    over: id => change(others => others, id),
+  return Object.freeze({
+    begun: (task: ListedTask) => change(others => [task, ...others], task.id),
+    /** It has ended, or the person knows that it broke off. */
+    over: (id: string) => change(others => others, id),
     follow: pages.follow,
     drop: pages.drop,
   });

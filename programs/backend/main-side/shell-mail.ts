@@ -3,25 +3,17 @@ import {
   LOCAL_MAIL_MESSAGE,
   MAIL_PROTOCOL,
   type MailActivityState,
-  type MailAsks,
-  type MailReplies,
 } from '../../../src/main/local/mail/mail-channel-messages.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
 import { isRecord, oneOf } from '../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { ParentPort } from '../../shared/parent-port.ts';
-import { type AskShell, askShell } from './ask-shell.ts';
+import { askShell } from './ask-shell.ts';
+
+export type ShellMail = ReturnType<typeof shellMail>;
 
 /** Asks the main side for the person's mailboxes, which alone holds the keys to them. */
-export interface ShellMail {
-  readonly ask: AskShell<MailAsks, MailReplies>;
-  /** What the person and the computer do now. */
-  onActivity(listener: (state: MailActivityState) => void): () => void;
-  /** A mailbox stands otherwise than before. */
-  onChanged(listener: () => void): () => void;
-}
-
-export function shellMail(port: ParentPort, clock: Clock): ShellMail {
+export function shellMail(port: ParentPort, clock: Clock) {
   const activity = listenerList<[MailActivityState]>();
   const changed = listenerList();
   port.onMessage(message => {
@@ -32,7 +24,9 @@ export function shellMail(port: ParentPort, clock: Clock): ShellMail {
   });
   return Object.freeze({
     ask: askShell(MAIL_PROTOCOL, port, clock),
+    /** What the person and the computer do now. */
     onActivity: activity.add,
+    /** A mailbox stands otherwise than before. */
     onChanged: changed.add,
   });
 }

@@ -12,37 +12,10 @@ import { bringBack, digestOf, digestOfFile } from './bring-back.ts';
 import { areCopyRecords, type CopyRecord } from './copy-record.ts';
 import { type FileSight, randomName, type WorkingFolders } from './working-folders.ts';
 
-/** The copies that lie open for other programs. Nothing here may run beside anything else of it. */
-interface OpenCopies {
-  /**
-   * Brings back what was changed and takes away what nobody needs. Answers how soon a copy that is
-   * changing now should be looked at again, or null.
-   */
-  compare(): Promise<number | null>;
-  /** Notes which copies a program shows to have by now; answers whether others still wait for one. */
-  seeTaken(): Promise<boolean>;
-  /** Lays a copy of the file open, unless one lies there that has nothing older. */
-  layOpen(fileId: string): Promise<LaidOpen>;
-  /** No program took the new copy, and none will. */
-  takeBack(copy: CopyRecord): Promise<void>;
-  /** The person says that no program has the copy open any more. */
-  released(copy: CopyRecord): void;
-  /** The computer saw a program let go of the copy. */
-  letGo(copy: Pick<CopyRecord, 'copyId'>): Promise<void>;
-  /** The workspace's file was removed. */
-  forget(fileId: string): Promise<void>;
-  all(): Promise<readonly LyingCopy[]>;
-}
-
 export interface LaidOpen {
   readonly copy: CopyRecord;
   /** Else a program may have it from before. */
   readonly isNew: boolean;
-}
-
-interface LyingCopy extends CopyRecord {
-  /** What it holds could not be brought back yet. */
-  readonly hasFailed: boolean;
 }
 
 interface OpenCopiesPorts {
@@ -81,7 +54,8 @@ const LEFT_MARK_MS = 60 * 60_000;
 /** Nor is every file that an editor makes meant to stay. */
 const STRANGER_MS = 10_000;
 
-export function openCopies(ports: OpenCopiesPorts): OpenCopies {
+/** The copies that lie open for other programs. Nothing here may run beside anything else of it. */
+export function openCopies(ports: OpenCopiesPorts) {
   const { shell, files, keptFiles, folders, clock } = ports;
   const records = storedList(ports.records, RECORDS, areCopyRecords, { mayBeginAnew: true });
   const watched = new Map<string, Watched>();
@@ -232,7 +206,11 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
     if (written === null) throw new Error('There is no such file.');
   }
 
-  return Object.freeze<OpenCopies>({
+  return Object.freeze({
+    /**
+     * Brings back what was changed and takes away what nobody needs. Answers how soon a copy that
+     * is changing now should be looked at again, or null.
+     */
     async compare() {
       await guardedAsync(console.error, 'outside: what lies beside', adoptStrangers);
       const waits: number[] = [];
@@ -245,6 +223,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       return waits.length > 0 ? Math.min(...waits) : null;
     },
 
+    /** Notes which copies a program shows to have by now; answers whether others still wait for one. */
     async seeTaken() {
       let isOneWaiting = false;
       for (const copy of await records.all()) {
@@ -255,7 +234,8 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       return isOneWaiting;
     },
 
-    async layOpen(fileId) {
+    /** Lays a copy of the file open, unless one lies there that has nothing older. */
+    async layOpen(fileId: string) {
       const base = await digestOfFile(files, fileId);
       const name = (await keptFiles.all()).find(({ id }) => id === fileId)?.name;
       if (base === null || name === undefined) throw new Error('There is no such file.');
@@ -283,19 +263,23 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       }
     },
 
-    async takeBack(copy) {
+    /** No program took the new copy, and none will. */
+    async takeBack(copy: CopyRecord) {
       const seen = await look(copy);
       if (seen.sight) await keep(copy, seen, seen.sight);
       if (seen.sight === null || (await folders.remove(copy, seen.sight))) await drop(copy);
     },
 
-    released({ copyId }) {
+    /** The person says that no program has the copy open any more. */
+    released({ copyId }: CopyRecord) {
       const seen = watched.get(copyId);
       if (seen) seen.isReleased = true;
     },
-    letGo: copy => note(copy, { wasHeld: true }),
+    /** The computer saw a program let go of the copy. */
+    letGo: (copy: Pick<CopyRecord, 'copyId'>) => note(copy, { wasHeld: true }),
 
-    async forget(fileId) {
+    /** The workspace's file was removed. */
+    async forget(fileId: string) {
       for (const copy of await records.all()) {
         if (copy.fileId !== fileId) continue;
         const { sight } = await look(copy);
@@ -308,6 +292,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       }
     },
 
+    /** With whether what each holds could not be brought back yet. */
     async all() {
       const all = await records.all();
       return all.flatMap(copy => {

@@ -8,24 +8,11 @@ import { type FileStore, removeUnfinished } from '../../shared/files/file-store.
 import type { OutsideDocument } from '../../shared/outside-documents.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
-import { type Followers, latestFollowers } from '../web/followers.ts';
+import { latestFollowers } from '../web/followers.ts';
 import { askedOf, type LaidOpen, openCopies } from './open-copies.ts';
 import { workingFolders } from './working-folders.ts';
 
-/**
- * Documents that the person opens in programs of their own, with every open page kept in step.
- * Whatever is saved there comes back by itself.
- */
-export interface OutsideDocuments extends Pick<Followers<never>, 'follow'> {
-  open(fileId: string): Promise<void>;
-  /** The person says that no other program has it open any more. */
-  release(fileId: string): Promise<void>;
-  /** Removes the file from the workspace, and whatever of it lies open. */
-  remove(fileId: string): Promise<void>;
-  unlock(): void;
-  /** Cuts every page off; what is saved from now on comes back after the next unlock. */
-  lock(): void;
-}
+export type OutsideDocuments = Awaited<ReturnType<typeof outsideDocuments>>;
 
 interface OutsideDocumentsPorts {
   readonly shell: ShellFiles;
@@ -46,11 +33,11 @@ const COMPARE_MS = 30_000;
 /** A person may look at a document for a moment only, and its program then never shows again. */
 const TAKEN_MS = 2_500;
 
-export async function outsideDocuments({
-  root,
-  isUnlocked,
-  ...ports
-}: OutsideDocumentsPorts): Promise<OutsideDocuments> {
+/**
+ * Documents that the person opens in programs of their own, with every open page kept in step.
+ * Whatever is saved there comes back by itself.
+ */
+export async function outsideDocuments({ root, isUnlocked, ...ports }: OutsideDocumentsPorts) {
   const { shell, keptFiles, clock } = ports;
   const folders = workingFolders(root);
   // The workspace opens whatever stands there.
@@ -134,8 +121,8 @@ export async function outsideDocuments({
     void compare();
   });
 
-  return Object.freeze<OutsideDocuments>({
-    async open(fileId) {
+  return Object.freeze({
+    async open(fileId: string) {
       if (openings.get(fileId) === 'opening') return;
       openings.set(fileId, 'opening');
       const laid = (await inTurn(() => layOpen(fileId))) ?? 'failed';
@@ -144,7 +131,8 @@ export async function outsideDocuments({
       else openings.delete(fileId);
       await inTurn(watchTaken);
     },
-    async release(fileId) {
+    /** The person says that no other program has it open any more. */
+    async release(fileId: string) {
       openings.delete(fileId);
       await compare();
       await inTurn(async () => {
@@ -152,7 +140,8 @@ export async function outsideDocuments({
       });
       await compare();
     },
-    async remove(fileId) {
+    /** Removes the file from the workspace, and whatever of it lies open. */
+    async remove(fileId: string) {
       // In turn: the name of a file that is just coming back would come back without it.
       await turns.run(async () => {
         // First: after a kill in between nobody would know of a copy that lies open.
@@ -162,6 +151,7 @@ export async function outsideDocuments({
       await inTurn(() => {});
     },
     unlock: () => void compare(),
+    /** Cuts every page off; what is saved from now on comes back after the next unlock. */
     lock() {
       openings.clear();
       pages.drop();

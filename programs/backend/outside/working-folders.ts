@@ -30,30 +30,7 @@ export interface FileSight {
   readonly changedAt: number;
 }
 
-/** The files that lie open for other programs, in the clear for as long as those need them. */
-export interface WorkingFolders {
-  /** Clears away what a killed program was writing or removing; only before anything else. */
-  clearUp(): Promise<void>;
-  /** Every document in them, by whomever it was put there. */
-  documents(): Promise<readonly Place[]>;
-  /** Null when no file lies there; a link is none. */
-  look(place: Place): Promise<FileSight | null>;
-  /** Breaks off when the file has changed since that sight or changes meanwhile. */
-  read(place: Place, sight: FileSight): AsyncGenerator<Uint8Array>;
-  /** An editor that was stopped while it saved left a part of the document, or none of it. */
-  isTorn(place: Place): Promise<boolean>;
-  /** Whole or not at all: no program ever opens half of it. */
-  write(place: Place, content: AsyncIterable<Uint8Array>): Promise<void>;
-  /** A program has shown, at that time or later, that it has a document of the folder open. */
-  isHeld(folder: string, since: number): Promise<boolean>;
-  /** False when the file has changed since that sight: then it stays. */
-  remove(place: Place, sight: FileSight): Promise<boolean>;
-  /**
-   * With what editors left in it. False when one of them did so only now, or anything else lies
-   * there: then all of it stays.
-   */
-  removeFolder(folder: string, isNew: (changedAt: number) => boolean): Promise<boolean>;
-}
+export type WorkingFolders = ReturnType<typeof workingFolders>;
 
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz234567';
 const UNFINISHED = '.kelvora-writing-';
@@ -68,7 +45,8 @@ const ARCHIVE = Buffer.from('PK\x03\x04', 'latin1');
 const ARCHIVE_END = Buffer.from('PK\x05\x06', 'latin1');
 const MOST_END_BYTES = 22 + 0xffff;
 
-export function workingFolders(root: string): WorkingFolders {
+/** The files that lie open for other programs, in the clear for as long as those need them. */
+export function workingFolders(root: string) {
   const pathOf = ({ folder, name }: Place) => join(root, folder, name);
   const entriesOf = (folder: string) =>
     unlessMissing(readdir(join(root, folder), { withFileTypes: true }), []);
@@ -88,6 +66,7 @@ export function workingFolders(root: string): WorkingFolders {
       .map(({ name }) => ({ folder, name }));
   }
 
+  /** Null when no file lies there; a link is none. */
   async function look(place: Place): Promise<FileSight | null> {
     const stats = await unlessMissing(lstat(pathOf(place), { bigint: true }), null);
     if (!stats?.isFile()) return null;
@@ -116,7 +95,8 @@ export function workingFolders(root: string): WorkingFolders {
     await unlessMissing(rmdir(join(root, asideIn)), null);
   }
 
-  return Object.freeze<WorkingFolders>({
+  return Object.freeze({
+    /** Clears away what a killed program was writing or removing; only before anything else. */
     async clearUp() {
       for (const folder of await foldersIn()) {
         for (const { name } of await entriesOf(folder)) {
@@ -125,14 +105,17 @@ export function workingFolders(root: string): WorkingFolders {
         await putBack(folder);
       }
     },
+    /** Every document in them, by whomever it was put there. */
     documents: async () => (await Promise.all((await foldersIn()).map(documentsIn))).flat(),
     look,
-    async *read(place, sight) {
+    /** Breaks off when the file has changed since that sight or changes meanwhile. */
+    async *read(place: Place, sight: FileSight) {
       yield* createReadStream(pathOf(place));
       const now = await look(place);
       if (now?.signature !== sight.signature) throw new Error('The file is being changed.');
     },
-    async isTorn(place) {
+    /** An editor that was stopped while it saved left a part of the document, or none of it. */
+    async isTorn(place: Place) {
       const file = await open(pathOf(place), 'r');
       try {
         const { size } = await file.stat();
@@ -144,7 +127,8 @@ export function workingFolders(root: string): WorkingFolders {
         await file.close();
       }
     },
-    async write(place, content) {
+    /** Whole or not at all: no program ever opens half of it. */
+    async write(place: Place, content: AsyncIterable<Uint8Array>) {
       const folder = join(root, place.folder);
       await makeFolderDurably(folder);
       const unfinished = join(folder, unfinishedName());
@@ -163,12 +147,14 @@ export function workingFolders(root: string): WorkingFolders {
         throw error;
       }
     },
-    async isHeld(folder, since) {
+    /** A program has shown, at that time or later, that it has a document of the folder open. */
+    async isHeld(folder: string, since: number) {
       const locks = (await entriesOf(folder)).filter(({ name }) => isHolderLockName(name));
       const sights = await Promise.all(locks.map(({ name }) => look({ folder, name })));
       return sights.some(sight => sight !== null && sight.changedAt >= since);
     },
-    async remove(place, sight) {
+    /** False when the file has changed since that sight: then it stays. */
+    async remove(place: Place, sight: FileSight) {
       // Set aside first: what a program saves from now on has the name to itself.
       const aside = { folder: join(place.folder, ASIDE), name: place.name };
       try {
@@ -189,7 +175,11 @@ export function workingFolders(root: string): WorkingFolders {
         await putBack(place.folder);
       }
     },
-    async removeFolder(folder, isNew) {
+    /**
+     * With what editors left in it. False when one of them did so only now, or anything else lies
+     * there: then all of it stays.
+     */
+    async removeFolder(folder: string, isNew: (changedAt: number) => boolean) {
       const entries = await entriesOf(folder);
       for (const entry of entries) {
         const sight = await look({ folder, name: entry.name });

@@ -11,15 +11,7 @@ import { SealedFileError } from '../../shared/files/sealed-file.ts';
 import { PRIVATE, RequestError } from '../../shared/replies.ts';
 import { sendFile } from './send-file.ts';
 
-/** Words by which the main side fetches files that a page wants copied to this computer. */
-export interface CopyTickets {
-  /** One for each file, in their order, all of one batch. */
-  issue(ids: readonly string[]): Promise<readonly CopyTicket[]>;
-  /** Answers a fetch; a ticket is used up only once its whole file went out. */
-  serve(ticket: string, response: ServerResponse): Promise<void>;
-  /** The workspace locks. */
-  drop(): void;
-}
+export type CopyTickets = ReturnType<typeof copyTickets>;
 
 /** The tickets of one copy end together. */
 interface Batch {
@@ -38,7 +30,8 @@ interface Issued {
 const FETCHES_PER_SECOND = 20;
 const { ticketsFirstFetchMs, ticketIdleMs, ticketsTotalMs } = COPY_TO_THIS_COMPUTER_LIMITS;
 
-export function copyTickets(files: FileStore, clock: Clock): CopyTickets {
+/** Words by which the main side fetches files that a page wants copied to this computer. */
+export function copyTickets(files: FileStore, clock: Clock) {
   const tickets = new Map<string, Issued>();
   /** When the last ones began, the oldest first. */
   let fetches: readonly number[] = [];
@@ -73,6 +66,7 @@ export function copyTickets(files: FileStore, clock: Clock): CopyTickets {
   }
 
   return Object.freeze({
+    /** One for each file, in their order, all of one batch. */
     async issue(ids: readonly string[]) {
       for (const [ticket, { batch }] of tickets) if (isOver(batch)) tickets.delete(ticket);
       const now = clock.elapsed();
@@ -87,6 +81,7 @@ export function copyTickets(files: FileStore, clock: Clock): CopyTickets {
       return issued;
     },
 
+    /** Answers a fetch; a ticket is used up only once its whole file went out. */
     async serve(ticket: string, response: ServerResponse) {
       if (isTooOften()) {
         response.writeHead(COPY_TICKET_STATUS.limit, { ...PRIVATE, 'retry-after': '1' }).end();
@@ -110,6 +105,7 @@ export function copyTickets(files: FileStore, clock: Clock): CopyTickets {
         batch.lastEndAt = clock.elapsed();
       }
     },
+    /** The workspace locks. */
     drop: () => tickets.clear(),
   });
 }

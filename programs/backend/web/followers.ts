@@ -3,21 +3,12 @@ import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 
 /** The pages that hear of every change, each through what `listen` makes for it. */
-export interface Followers<Change> {
-  /** From now on the page hears every change. */
-  follow(request: IncomingMessage, socket: Duplex, head: Buffer): void;
-  tell(change: Change): void;
-  /** Cuts every page off. */
-  drop(): void;
-}
-
-export function followers<Change>(
-  listen: (page: WebSocket) => (change: Change) => void,
-): Followers<Change> {
+export function followers<Change>(listen: (page: WebSocket) => (change: Change) => void) {
   // The pages only listen here: what they want changed they say by requests, which can be refused.
   const server = new WebSocketServer({ noServer: true, clientTracking: false, maxPayload: 1024 });
   const pages = new Map<WebSocket, (change: Change) => void>();
   return Object.freeze({
+    /** From now on the page hears every change. */
     follow(request: IncomingMessage, socket: Duplex, head: Buffer) {
       server.handleUpgrade(request, socket, head, page => {
         pages.set(page, listen(page));
@@ -28,6 +19,7 @@ export function followers<Change>(
     tell(change: Change) {
       for (const hear of pages.values()) hear(change);
     },
+    /** Cuts every page off. */
     drop() {
       for (const page of pages.keys()) page.terminate();
     },
@@ -42,7 +34,7 @@ export function latestFollowers<Item>(
   greet: (tell: (all: readonly Item[]) => void, page: WebSocket) => void,
   /** What a page is sent that has heard `before`. */
   words: (all: readonly Item[], before: readonly Item[] | null) => unknown = all => all,
-): Followers<readonly Item[]> {
+) {
   return followers(page => {
     let heard: readonly Item[] | null = null;
     let next: readonly Item[] | null = null;

@@ -1,21 +1,13 @@
 import type { WebSocket } from 'ws';
 import { keyedQueue } from '../../../src/shared/queues.ts';
 import type { Engine } from '../../shared/engine-calls.ts';
-import type { Note, NoteChange, NotePlace, NotesPage } from '../../shared/notes.ts';
-import { type Followers, followers } from './followers.ts';
+import type { Note, NoteChange, NotePlace } from '../../shared/notes.ts';
+import { followers } from './followers.ts';
+
+export type Notes = ReturnType<typeof followedNotes>;
 
 /** The workspace's notes, with every open page kept in step. */
-export interface Notes extends Pick<Followers<never>, 'follow' | 'drop'> {
-  list(after: NotePlace | null): Promise<NotesPage>;
-  find(words: string): Promise<NotesPage>;
-  /** Answers the change's revision. Without a moment it counts as changed now. */
-  write(id: string, text: string, changedAt?: string): Promise<number>;
-  remove(id: string): Promise<number>;
-  /** The disk has refused none of what was asked, or taken it since. */
-  areKept(): boolean;
-}
-
-export function followedNotes(engine: Engine, now: () => number): Notes {
+export function followedNotes(engine: Engine, now: () => number) {
   const pages = followers(follower);
   // Two pages may change one note at once: the last change told is the one that holds.
   const changes = keyedQueue<string>();
@@ -50,9 +42,11 @@ export function followedNotes(engine: Engine, now: () => number): Notes {
       return left.length > 0 ? { ...page, unkept: left } : page;
     },
     find: engine.findNotes,
-    write: (id: string, text: string, changedAt = new Date(now()).toISOString()) =>
+    /** Answers the change's revision. Without a moment it counts as changed now. */
+    write: (id: string, text: string, changedAt: string = new Date(now()).toISOString()) =>
       change(id, { id, text, changedAt }),
     remove: (id: string) => change(id, null),
+    /** The disk has refused none of what was asked, or taken it since. */
     areKept: () => unkept.size === 0,
     follow: pages.follow,
     drop() {

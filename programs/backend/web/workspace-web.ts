@@ -45,16 +45,11 @@ interface WorkspaceWebOptions {
   readonly drives: FollowedConnections;
 }
 
-interface WorkspaceWeb {
-  answer(request: IncomingMessage, response: ServerResponse): Promise<void>;
-  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
-}
-
 /**
  * What the workspace's pages reach below "/ws/", and the copied files that the main side fetches for
  * them: each request with the cookie of an open session.
  */
-export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
+export function workspaceWeb(options: WorkspaceWebOptions) {
   const { sessions, notes, keptFiles, tasks, outside, mailboxes, drives, copyTickets } = options;
   const routes = routesOf(options);
   const followed = new Map([

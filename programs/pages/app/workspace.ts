@@ -12,7 +12,7 @@ import {
   type ConnectionAct,
   type ConnectionRoom,
 } from '../../shared/connections.ts';
-import { areCopyTickets, type CopyTicket } from '../../shared/copy-tickets.ts';
+import { areCopyTickets } from '../../shared/copy-tickets.ts';
 import { areKeptFiles, isKeptFile, type KeptFile, TO_BE_LISTED } from '../../shared/kept-files.ts';
 import { changed, isListChange } from '../../shared/list-changes.ts';
 import {
@@ -20,7 +20,6 @@ import {
   isNotesPage,
   type NoteChange,
   type NotePlace,
-  type NotesPage,
 } from '../../shared/notes.ts';
 import {
   areOutsideDocuments,
@@ -30,24 +29,7 @@ import {
 import { areTasks, type ListedTask } from '../../shared/tasks.ts';
 import { type Passing, upload } from './upload.ts';
 
-/** The page's way to the workspace's backend. */
-export interface Workspace {
-  /** Since when the person has this workspace. */
-  session(): Promise<{ readonly createdAt: string } | null>;
-  keepNote(id: string, text: string | null, changedAt?: string): Promise<number>;
-  readNotes(after: NotePlace | null): Promise<NotesPage>;
-  /** Those that have all the words, the best first. */
-  findNotes(words: string): Promise<NotesPage>;
-  /** Hears every change from the connection on, which it tells too, as it tells each loss. */
-  followNotes(hear: NotesListener): void;
-  readonly mailboxes: WorkspaceConnections;
-  readonly drives: WorkspaceConnections;
-  readonly files: WorkspaceFiles;
-  readonly kept: ListedFiles;
-  readonly tasks: ListedTasks;
-  /** For a copy to the computer, one for each file, in their order. */
-  askCopyTickets(ids: readonly string[]): Promise<readonly CopyTicket[]>;
-}
+export type Workspace = ReturnType<typeof workspace>;
 
 export interface WorkspaceConnections {
   /** Hears how they stand, now and at every change. */
@@ -104,7 +86,8 @@ const MOST_READ = 2_000_000;
 /** Browsers let only small requests outlive their page. */
 const MOST_KEPT_ALIVE = 20_000;
 
-export function workspace(clock: Clock, signedOut: () => void): Workspace {
+/** The page's way to the workspace's backend. */
+export function workspace(clock: Clock, signedOut: () => void) {
   const send = async (method: string, path: string, options: RequestInit = {}) => {
     const response = await fetch(`/ws/${path}`, { method, ...options });
     if (response.status === 401) signedOut();
@@ -115,6 +98,7 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
     const response = done(await send(method, path, { body, keepalive }));
     return parseJson(await response.text());
   };
+  /** Since when the person has this workspace. */
   const session = async () => readRecord(await ask('GET', 'session'), SESSION);
   const follow = (room: string, hear: (told: unknown) => void, lost = () => {}) => {
     const connect = () => {
@@ -149,9 +133,11 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       const place = after && new URLSearchParams({ changedAt: after.changedAt, id: after.id });
       return inForm(await ask('GET', place ? `notes?${place}` : 'notes'), isNotesPage);
     },
+    /** Those that have all the words, the best first. */
     async findNotes(words: string) {
       return inForm(await ask('POST', 'notes', JSON.stringify({ words })), isNotesPage);
     },
+    /** Hears every change from the connection on, which it tells too, as it tells each loss. */
     followNotes({ connected, told, lost }: NotesListener) {
       const hear = (changes: unknown) => {
         if (!areNoteChanges(changes)) return;
@@ -220,6 +206,7 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
         await ask('DELETE', `tasks/${id}`);
       },
     }),
+    /** For a copy to the computer, one for each file, in their order. */
     async askCopyTickets(ids: readonly string[]) {
       return inForm(await ask('POST', 'copies', JSON.stringify({ files: ids })), areCopyTickets);
     },

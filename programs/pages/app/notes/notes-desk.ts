@@ -25,29 +25,7 @@ interface DeskPorts {
   readonly clock: Clock;
 }
 
-export interface NotesDesk {
-  view(): DeskView;
-  onChange(listener: () => void): () => void;
-  /** A new note before all others, or the one that was begun there and is still empty; answers its id. */
-  add(): string;
-  write(id: string, text: string): void;
-  remove(id: string): void;
-  /** The last that was deleted comes back, then the one before it; answers its id. */
-  restore(): string | null;
-  /** Keeps at once what still waits; ends when the workspace has it all. */
-  flush(): Promise<void>;
-  /** The workspace has all that was typed here. */
-  isKept(): boolean;
-  /** One that was found elsewhere is on the desk too, though its turn to be read has not come. */
-  bring(note: Note): void;
-  /** The end of what was read is near: reads on, if there is more. */
-  readOn(): void;
-  /** From now on every change is told. */
-  connected(): void;
-  told(changes: readonly NoteChange[]): void;
-  /** The workspace cannot be reached; revisions count anew when it is back. */
-  lost(): void;
-}
+export type NotesDesk = ReturnType<typeof notesDesk>;
 
 /** No more than this is lost when the computer fails, however long the person writes without a pause. */
 const MOST_UNKEPT_MS = 500;
@@ -55,7 +33,7 @@ const RETRY_MS = 2_000;
 const OFFER_MS = 8_000;
 
 /** The notes as the person sees them: what was typed here holds until the workspace has kept it. */
-export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts): NotesDesk {
+export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
   const changed = listenerList();
   const waiting = unkept.texts;
   /** How each note stands that was changed since the connection: what is older comes too late. */
@@ -179,6 +157,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts): No
   return Object.freeze({
     view: () => ({ notes, state: stateOf(), offersUndo }),
     onChange: changed.add,
+    /** A new note before all others, or the one that was begun there and is still empty; answers its id. */
     add() {
       const [first] = notes;
       if (first?.text === '') return first.id;
@@ -205,6 +184,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts): No
       offerUndo();
       change(id, null);
     },
+    /** The last that was deleted comes back, then the one before it; answers its id. */
     restore() {
       const last = deleted.takeLast();
       if (!last) return null;
@@ -218,20 +198,25 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts): No
       change(id, text);
       return id;
     },
+    /** Keeps at once what still waits; ends when the workspace has it all. */
     async flush() {
       sendRest();
       keepNow();
       await keepAll();
     },
+    /** The workspace has all that was typed here. */
     isKept: () => waiting.size === 0,
+    /** One that was found elsewhere is on the desk too, though its turn to be read has not come. */
     bring(found: Note) {
       if (notes.some(({ id }) => id === found.id) || isKnownBetter(found.id)) return;
       notes = [...notes, found];
       changed.tell();
     },
+    /** The end of what was read is near: reads on, if there is more. */
     readOn() {
       if (end) void readNotes();
     },
+    /** From now on every change is told. */
     connected() {
       keepNow();
       void readNotes();
@@ -240,6 +225,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts): No
       for (const change of changes) hear(change);
       changed.tell();
     },
+    /** The workspace cannot be reached; revisions count anew when it is back. */
     lost() {
       isConnected = false;
       connections += 1;
