@@ -36,7 +36,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits) {
   async function letGo({ accountId, deviceId }: AccountSignIn) {
     lettingGo = accountId;
     const removed = await account.removeDevice(deviceId, { quietly: true });
-    if (!removed.ok) await account.signOut();
+    if (!removed.ok) await account.signOut({ asNewComputer: true });
   }
 
   const refuseOther = singleFlight(async () => {

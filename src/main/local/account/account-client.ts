@@ -152,7 +152,8 @@ export interface LocalVimraAccountClient {
   heldSignIn(): HeldSignIn | null;
   dropHeldSignIn(): void;
   cancelSignIn(): void;
-  signOut(): Promise<void>;
+  /** `asNewComputer`: the next sign-in finds this computer registered with no account. */
+  signOut(options?: { readonly asNewComputer: boolean }): Promise<void>;
   /** Signs in again to the same account; the sign-in in force holds until the new one is kept. */
   reauthenticate(options?: Pick<SignInOptions, 'authentication'>): Promise<SignInResult>;
 

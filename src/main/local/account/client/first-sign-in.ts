@@ -64,11 +64,13 @@ async function deviceKeyFor(
   const { key, created, replacedBecause } = loaded;
   if (replacedBecause) log({ event: 'device-key-replaced', code: replacedBecause });
   else if (created) log({ event: 'device-key-created' });
-  inForce.deviceKey = key;
   if (attempt.signal.aborted) return attempt.cutShort();
-  // Told later, an earlier sign-out would end the session that this sign-in is about to start.
+  // Told later, an earlier sign-out would end the session that this sign-in is about to start; told
+  // with a new key, it would be refused.
   await keeper.settlePendingSignOut(attempt.signal);
-  return attempt.signal.aborted ? attempt.cutShort() : key;
+  if (attempt.signal.aborted) return attempt.cutShort();
+  inForce.deviceKey = key;
+  return key;
 }
 
 function signInRequestOf(options: unknown) {

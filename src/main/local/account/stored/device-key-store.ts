@@ -59,5 +59,6 @@ export function osSealedDeviceKeyStore(files: AccountFiles, keyStore: KeyStore) 
     load: () => queue.run(load),
     /** The stored key, or a new one where there is none that can be used. */
     loadOrCreate: () => queue.run(loadOrCreate),
+    remove: () => queue.run(() => files.remove('device-key')),
   });
 }

@@ -76,7 +76,14 @@ const NO_USE = ['edgeHoldSeconds', 'serviceTimeMs'];
 test.each<[string, (client: LocalVimraAccountClient) => Promise<unknown>]>([
   ['sign-in', client => client.signIn()],
   // The stop waits until the service was told.
-  ['sign-out', client => client.start().then(client.signOut).then(client.stop)],
+  [
+    'sign-out',
+    client =>
+      client
+        .start()
+        .then(() => client.signOut())
+        .then(client.stop),
+  ],
   ['new sign-in', client => client.start().then(() => client.reauthenticate())],
   ['renewal', client => client.start().then(client.listDevices)],
 ])('a kill at any moment of a %s leaves a computer that can sign in', async (name, act) => {

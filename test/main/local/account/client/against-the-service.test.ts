@@ -72,3 +72,17 @@ test('whoever signs out does not wait for a silent service', async () => {
   // The request is still under way.
   expect(computer.log.at(-1)).toBe('sign-in-completed');
 });
+
+test('whoever signs out as of a new computer leaves it to another account', async () => {
+  const rig = await accountServiceForTest();
+  const { client, computer } = await signedIn(rig);
+  const signInAs = async (person: typeof ADA) => {
+    computer.person = person;
+    return said(await client.signIn({ way: person === ADA ? 'email' : 'google' }));
+  };
+  await client.signOut();
+  expect(await signInAs(GRACE)).toBe('device-key-in-use');
+  expect(await signInAs(ADA)).toBe('ok');
+  await client.signOut({ asNewComputer: true });
+  expect(await signInAs(GRACE)).toBe('ok');
+});

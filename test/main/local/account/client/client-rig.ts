@@ -92,6 +92,10 @@ export function computer({ ways = ['google', 'microsoft'] as readonly SignInWay[
         disk.key = DEVICE_KEY;
         return { key: DEVICE_KEY, created, replacedBecause: null };
       },
+      async remove() {
+        disk.use();
+        disk.key = null;
+      },
     },
     records: {
       async load() {
