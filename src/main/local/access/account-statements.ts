@@ -10,7 +10,6 @@ import { type AccessCore, refuse } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 import type { AccountWaits } from './account-waits.ts';
 import type { BoundAccount } from './bound-account.ts';
-import type { LocalWorkspaceAccess } from './workspace-access.ts';
 
 type Accepted = { readonly ok: true; readonly value: AccountReply['sign-in'] };
 
@@ -46,10 +45,7 @@ function loopbackHttp(options: WorkspaceAccessOptions): boolean {
 const DEFAULT_HOSTED_AUDIENCES: readonly string[] = ['sagemoor'];
 
 /** Statements for hosted windows, handed out only if nothing changed while they were asked for. */
-export function hostedStatements(
-  core: AccessCore,
-  { suspension }: BoundAccount,
-): LocalWorkspaceAccess['requestHostedStatement'] {
+export function hostedStatements(core: AccessCore, { suspension }: BoundAccount) {
   const { options, memory, locks } = core;
   const { account, hostedAudiences = DEFAULT_HOSTED_AUDIENCES } = options;
 
@@ -61,7 +57,7 @@ export function hostedStatements(
       : refuse('LOCAL_ACCOUNT_OTHER_ACCOUNT');
   }
 
-  return async (audience, windowJkt, requestId) => {
+  return async (audience: string, windowJkt: string, requestId?: string | null) => {
     if (audience === LOCAL_SIGN_IN_AUDIENCE || !hostedAudiences.includes(audience)) {
       return refuse('LOCAL_ACCESS_AUDIENCE_REFUSED');
     }

@@ -8,13 +8,7 @@ import type { AccountWaits } from './account-waits.ts';
 import { boundAccountWay } from './bound-account.ts';
 import type { FirstRun } from './first-run.ts';
 import type { Settling } from './settling.ts';
-import type { LocalWorkspaceAccess, PinProofPurpose } from './workspace-access.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
-
-type PinOperations = Pick<
-  LocalWorkspaceAccess,
-  'unlock' | 'unlockWithRecoveryKey' | 'setPin' | 'changePin'
->;
 
 /** What a refused PIN tells about the PIN store. */
 const MOVE_BY_REFUSAL: Readonly<Record<string, MoveName>> = {
@@ -23,16 +17,12 @@ const MOVE_BY_REFUSAL: Readonly<Record<string, MoveName>> = {
 };
 
 /** Opens the workspace with the PIN, and lets a new PIN be chosen after a proof. */
-export function pinOperations(
-  core: AccessCore,
-  session: WorkspaceSession,
-  settling: Settling,
-): PinOperations {
+export function pinOperations(core: AccessCore, session: WorkspaceSession, settling: Settling) {
   const { options, memory, locks, move, run } = core;
   const { pins, recovery } = options;
 
   return {
-    unlock: pin =>
+    unlock: (pin: string) =>
       run('unlock', async lockBegan => {
         const checked = await pins.verify(pin);
         if (!checked.ok) {
@@ -45,7 +35,8 @@ export function pinOperations(
         return unlocked.ok ? session.open(unlocked.session, lockBegan) : unlocked;
       }),
 
-    unlockWithRecoveryKey: typed =>
+    /** A forgotten PIN: the recovery key allows a new one to be chosen. */
+    unlockWithRecoveryKey: (typed: string) =>
       run('unlockWithRecoveryKey', async lockBegan => {
         try {
           await recovery.checkRecoveryKey(typed);
@@ -56,7 +47,7 @@ export function pinOperations(
         return session.allowPin(lockBegan);
       }),
 
-    setPin: pin =>
+    setPin: (pin: string) =>
       run('setPin', async lockBegan => {
         const { proof } = memory;
         if (proof === null || !core.proofHeld()) return refuse('LOCAL_PIN_PROOF_NEEDED');
@@ -72,7 +63,7 @@ export function pinOperations(
         return opened;
       }),
 
-    async changePin(oldPin, newPin) {
+    async changePin(oldPin: string, newPin: string) {
       const lockBegan = locks.watch();
       const ended = await run('changePin', async () => {
         const allowed = checkPinRules(newPin);
@@ -91,16 +82,12 @@ export function pinOperations(
   };
 }
 
-type Proofs = Pick<LocalWorkspaceAccess, 'confirmPin' | 'confirmRecoveryKeyProof'>;
-
 /** What a PIN may prove, beyond the open workspace, and what else must hold. */
-const PIN_PROOFS: Readonly<
-  Record<PinProofPurpose, { readonly alsoLocked: boolean; readonly underCover: boolean }>
-> = {
+const PIN_PROOFS = {
   account: { alsoLocked: false, underCover: false },
   'remove-workspace': { alsoLocked: true, underCover: false },
   uncover: { alsoLocked: false, underCover: true },
-};
+} as const;
 
 /** Where the recovery key proves something besides the open workspace. */
 const RECOVERY_KEY_PROOF_STATES: States = ['locked', 'pin-unreadable', 'pin-setup'];
@@ -115,7 +102,7 @@ const RECOVERY_KEY_PROOF_CODES: readonly LocalShellCode[] = [
 ];
 
 /** The PIN or the recovery key as a proof for a change elsewhere: nothing changes here. */
-export function proofs(core: AccessCore): Proofs {
+export function proofs(core: AccessCore) {
   const { options, memory, prove } = core;
   const { pins, recovery, recoveryConfirmed } = options;
 
@@ -129,7 +116,8 @@ export function proofs(core: AccessCore): Proofs {
   }
 
   return {
-    confirmPin: (pin, purpose, coverStillOpen) =>
+    /** `coverStillOpen` tells whether the cover on which the PIN was typed is still on screen. */
+    confirmPin: (pin: string, purpose: keyof typeof PIN_PROOFS, coverStillOpen?: () => boolean) =>
       prove(async lockBegan => {
         const { alsoLocked, underCover } = PIN_PROOFS[purpose];
         const coverHolds = () => !underCover || saysYes(coverStillOpen);
@@ -141,7 +129,7 @@ export function proofs(core: AccessCore): Proofs {
         return lockBegan() || !coverHolds() ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE') : checked;
       }),
 
-    confirmRecoveryKeyProof: typed =>
+    confirmRecoveryKeyProof: (typed: string) =>
       prove(async lockBegan => {
         if (!recoveryKeyCounts()) return refuse('LOCAL_ACCESS_NOT_NOW');
         const answer = await recovery.checkRecoveryKey(typed).then(() => DONE, refusalOf);
@@ -160,7 +148,7 @@ export function signInProof(
   core: AccessCore,
   { signInToWorkspace }: FirstRun,
   waits: AccountWaits,
-): LocalWorkspaceAccess['proveWithSignIn'] {
+) {
   const { options, memory, run, outcome } = core;
   const { account, pinResetBySignIn } = options;
 

@@ -6,18 +6,11 @@ import { type AccessCore, DONE, refuse } from './access-core.ts';
 import { presentStatement } from './account-statements.ts';
 import type { AccountWaits } from './account-waits.ts';
 import type { BoundAccount } from './bound-account.ts';
-import type { LocalWorkspaceAccess } from './workspace-access.ts';
-
-/** Ties an open workspace to its account again; the workspace itself stays as it is. */
-type SignInAgain = Pick<LocalWorkspaceAccess, 'signInAgain' | 'removePreviousDevice'>;
 
 type Reconnected = Extract<AccountReply['sign-in'], { outcome: 'reconnected' }>;
 
-export function signInAgain(
-  core: AccessCore,
-  bond: BoundAccount,
-  waits: AccountWaits,
-): SignInAgain {
+/** Ties an open workspace to its account again; the workspace itself stays as it is. */
+export function signInAgain(core: AccessCore, bond: BoundAccount, waits: AccountWaits) {
   const { options, memory, run, tell } = core;
   const { account, pins } = options;
   const { notices } = memory;
@@ -47,6 +40,7 @@ export function signInAgain(
   }
 
   return Object.freeze({
+    /** From `onProved` on the person waits for others: their browser and the account service. */
     signInAgain: (pin: string, way?: SignInWay, onProved = () => {}) =>
       run('signInAgain', async (lockBegan): Promise<Outcome> => {
         const { boundAccountId } = memory;

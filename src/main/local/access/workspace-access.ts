@@ -1,17 +1,7 @@
-import type { Refusal } from '../../../shared/coded-error.ts';
-import type { LockReason } from '../../../shared/contracts/account-messages.ts';
-import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { every } from '../../../shared/timers.ts';
-import type { AccountStatement } from '../account/account-client.ts';
 import { accessCore, DONE } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
-import type {
-  LocalAccessOutcome,
-  LocalAccessSnapshot,
-  LockCause,
-  ProofAnswer,
-} from './access-snapshot.ts';
 import { hostedStatements } from './account-statements.ts';
 import { accountWaits } from './account-waits.ts';
 import { boundAccount } from './bound-account.ts';
@@ -24,57 +14,13 @@ import { workspaceSession } from './workspace-session.ts';
 
 const IDLE_CHECK_MS = 15_000;
 
-/** What a PIN may prove besides opening the workspace. */
-export type PinProofPurpose = 'account' | 'remove-workspace' | 'uncover';
+export type LocalWorkspaceAccess = ReturnType<typeof createWorkspaceAccess>;
 
 /**
  * Decides whether the person's workspace is open. Operations run one at a time; locks do not wait
  * for them. No call throws or rejects.
  */
-export interface LocalWorkspaceAccess {
-  snapshot(): LocalAccessSnapshot;
-  /** Locks, then finds out where the workspace stands. */
-  start(): Promise<LocalAccessOutcome>;
-  stop(): Promise<void>;
-
-  firstRun(): Promise<LocalAccessOutcome>;
-  releaseFirstRunSignIn(): Promise<LocalAccessOutcome>;
-  confirmAccount(): Promise<LocalAccessOutcome>;
-  refuseAccount(): Promise<LocalAccessOutcome>;
-
-  unlock(pin: string): Promise<LocalAccessOutcome>;
-  /** A forgotten PIN: the recovery key allows a new one to be chosen. */
-  unlockWithRecoveryKey(typed: string): Promise<LocalAccessOutcome>;
-  proveWithSignIn(): Promise<LocalAccessOutcome>;
-  setPin(pin: string): Promise<LocalAccessOutcome>;
-  changePin(oldPin: string, newPin: string): Promise<LocalAccessOutcome>;
-  /** `coverStillOpen` tells whether the cover on which the PIN was typed is still on screen. */
-  confirmPin(
-    pin: string,
-    purpose: PinProofPurpose,
-    coverStillOpen?: () => boolean,
-  ): Promise<ProofAnswer>;
-  confirmRecoveryKeyProof(typed: string): Promise<ProofAnswer>;
-
-  /** From `onProved` on the person waits for others: their browser and the account service. */
-  signInAgain(pin: string, way?: SignInWay, onProved?: () => void): Promise<LocalAccessOutcome>;
-  removePreviousDevice(): Promise<LocalAccessOutcome>;
-  requestHostedStatement(
-    audience: string,
-    windowJkt: string,
-    requestId?: string | null,
-  ): Promise<AccountStatement | Refusal>;
-
-  lock(reason: LockReason): Promise<LocalAccessOutcome>;
-  signOut(): Promise<LocalAccessOutcome>;
-  checkIdle(): void;
-  /** New with every unlock, and null from the first instant of a lock. */
-  unlockedEpoch(): number | null;
-  /** Told first, and at once, at every lock and at the stop; answers the listener's removal. */
-  onLockStarted(listener: (cause: LockCause) => void): () => void;
-}
-
-export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWorkspaceAccess {
+export function createWorkspaceAccess(options: WorkspaceAccessOptions) {
   const core = accessCore(options);
   const { memory, locks, clock, run, later } = core;
   const { account, channel, front, signals } = options;
@@ -83,7 +29,6 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
   const session = workspaceSession(core, bond.noteNotSignedIn);
   const settling = accessSettling(core, bond, session);
   const binding = firstRunBinding(core, session, settling, bond, waits);
-  const again = signInAgain(core, bond, waits);
   const { lock, lockAtOnce, checkIdle } = workspaceLocks(core, session, settling, binding, waits);
 
   /** A restarted backend has forgotten what waited there and may not know of the last lock. */
@@ -127,6 +72,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
 
   return Object.freeze({
     snapshot: core.snapshot,
+    /** Locks, then finds out where the workspace stands. */
     start() {
       if (subscriptions.length === 0) subscriptions = subscribe();
       return run('start', async () => {
@@ -148,8 +94,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
     ...pinOperations(core, session, settling),
     ...proofs(core),
     proveWithSignIn: signInProof(core, binding, waits),
-    signInAgain: again.signInAgain,
-    removePreviousDevice: again.removePreviousDevice,
+    ...signInAgain(core, bond, waits),
     requestHostedStatement: hostedStatements(core, bond),
 
     lock,
@@ -162,7 +107,9 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
       });
     },
     checkIdle,
+    /** New with every unlock, and null from the first instant of a lock. */
     unlockedEpoch: () => (core.isOpen() ? locks.current : null),
+    /** Told first, and at once, at every lock and at the stop; answers the listener's removal. */
     onLockStarted: locks.onStarted,
   });
 }
