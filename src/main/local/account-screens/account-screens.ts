@@ -3,7 +3,6 @@ import { isAcceptableDeviceName } from '../../../shared/computer-names.ts';
 import type { CodedProblem, SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import type { AccountScreens } from '../windows/controller-ports.ts';
 import {
   type Change,
   type ChangePorts,
@@ -44,14 +43,16 @@ export interface AccountScreensPorts extends Pick<ChangePorts, 'saveExport' | 'f
   readonly clock?: Clock | undefined;
 }
 
+export type AccountScreens = ReturnType<typeof createAccountScreens>;
+
 /** So long a confirmed PIN waits for the second proof. */
 const HELD_PIN_PROOF_MS = 60_000;
 /** The service takes a sign-in as fresh for about this long. */
 const FRESH_SIGN_IN_MAX_AGE_MS = 120_000;
 const FRESH_CHANGES: readonly Change['kind'][] = ['remove', 'keep-remove', 'delete', 'export'];
 
-/** The screens about the person's account, above the open workspace. */
-export function createAccountScreens(ports: AccountScreensPorts): AccountScreens {
+/** The screens about the person's account, above the open workspace. False: nothing happened. */
+export function createAccountScreens(ports: AccountScreensPorts) {
   const { clock = systemClock, formatDate } = ports;
   const flow = screenFlow(ports);
   const { isFree, show, choose, finish, load, run, whileBusy } = flow;
@@ -130,28 +131,29 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
     return answer === null || answer.ok || refuseSecret(answer);
   }
 
-  return Object.freeze<AccountScreens>({
+  return Object.freeze({
     isOpen: () => flow.opening !== null,
     open: flow.open,
     close() {
       freshAt = null;
       flow.close();
     },
+    /** Null while closed. */
     view: () => (flow.opening === null ? null : pageView(flow, offers(), formatDate)),
 
-    removeComputer(deviceId) {
+    removeComputer(deviceId: string) {
       const computer = flow.reading.computers.find(one => one.deviceId === deviceId);
       const offer = computer && offerFor(computer, flow.reading);
       if (!isFree() || !offer) return false;
       return choose({ kind: offer, deviceId, name: computer.name });
     },
-    renameComputer(name) {
+    renameComputer(name: string) {
       const computer = flow.reading.computers.find(({ current }) => current);
       if (!isFree() || flow.page.screen !== 'rename' || !computer) return false;
       if (!isAcceptableDeviceName(name)) return false;
       return choose({ kind: 'rename', deviceId: computer.deviceId, name });
     },
-    keepAccount(deviceId) {
+    keepAccount(deviceId?: string) {
       const client = ports.client();
       const { details, computers } = flow.reading;
       const offer = flow.page.end.keepRemoveOffer;
@@ -171,7 +173,7 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
     },
     downloadAccountDetails: () =>
       isFree() && flow.reading.details !== null && choose({ kind: 'export' }),
-    signInToAccount(way) {
+    signInToAccount(way?: SignInWay) {
       if (!isFree() || flow.page.screen !== 'account' || !isSignInOffered()) return false;
       const { ways } = flow.reading;
       // With one way there is nothing to choose: the card names none.
@@ -181,7 +183,7 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
       return way !== undefined && ways.includes(way) && choose({ kind: 'sign-in', way });
     },
 
-    async confirmPin(pin) {
+    async confirmPin(pin: string) {
       const client = ports.client();
       const { screen, change, pinHeldAt } = flow.page;
       if (!isFree() || screen !== 'change' || change === null || client === null) return false;
@@ -200,13 +202,13 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
         ? show({ ...flow.page, pinHeldAt: clock.elapsed() })
         : run(change, () => carryOutHere(client, change));
     },
-    async changePin(oldPin, newPin) {
+    async changePin(oldPin: string, newPin: string) {
       if (!isFree() || flow.page.change?.kind !== 'pin') return false;
       const answer = await prove(() => ports.changePin(oldPin, newPin));
       if (answer === null) return true;
       return answer.ok ? finish(says({ key: 'pinChanged' })) : refuseSecret(answer);
     },
-    async confirmRecoveryKeyProof(key) {
+    async confirmRecoveryKeyProof(key: string) {
       const client = ports.client();
       const change = provedByPin();
       if (change?.kind !== 'delete-suspended' || client === null || keyMadeThisRun()) return false;

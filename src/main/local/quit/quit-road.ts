@@ -10,7 +10,7 @@ import { once } from '../../../shared/queues.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { SettingsStores } from '../../page-gate/settings-stores.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import type { WindowsController } from '../windows/controller-ports.ts';
+import type { WindowsController } from '../windows/windows-controller.ts';
 import { endFailedStart } from './failed-start/end-failed-start.ts';
 import type { StartFailureChoice } from './failed-start/start-failure-box.ts';
 import {

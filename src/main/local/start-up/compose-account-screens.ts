@@ -2,10 +2,11 @@ import { join } from 'node:path';
 import { writeFileAtomic } from '../../../shared/atomic-file.ts';
 import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
+import type { AccountScreens } from '../account-screens/account-screens.ts';
 import { createAccountScreens } from '../account-screens/account-screens.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { dayText } from '../cards/moments.ts';
-import type { AccountScreens, WindowsController } from '../windows/controller-ports.ts';
+import type { WindowsController } from '../windows/windows-controller.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {

@@ -27,7 +27,7 @@ import { localDataFolders } from '../configuration/folders.ts';
 import { createPageZoom } from '../preferences/page-zoom.ts';
 import { createSessionFetch } from '../session/session-fetch.ts';
 import { applyLocalPageSessionRules } from '../session/session-rules.ts';
-import type { WindowsController } from '../windows/controller-ports.ts';
+import type { WindowsController } from '../windows/windows-controller.ts';
 import { breakOffQuestion } from './break-off-question.ts';
 import { composeBrowserViews } from './compose-browser-views.ts';
 import { composeNavigation } from './compose-navigation.ts';

@@ -1,7 +1,7 @@
 import type { LocalApplication } from '../application/local-application.ts';
 import { failureSeen, watchFailedStart } from '../quit/failed-start/failed-start-watch.ts';
 import { failureSentence, showStartFailure } from '../quit/failed-start/start-failure-box.ts';
-import type { WindowsController } from '../windows/controller-ports.ts';
+import type { WindowsController } from '../windows/windows-controller.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {

@@ -1,6 +1,6 @@
 import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import type { WindowsController } from '../windows/controller-ports.ts';
+import type { WindowsController } from '../windows/windows-controller.ts';
 import type { SelfUpdate } from './compose-updates.ts';
 import type { ShellGround } from './shell-ground.ts';
 

@@ -2,7 +2,7 @@ import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { MainWindowPort } from '../../desktop-shell/main-window-port.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
-import type { WindowsController } from '../windows/controller-ports.ts';
+import type { WindowsController } from '../windows/windows-controller.ts';
 
 /** Asks the person before this computer leaves the account, which also locks the workspace. */
 export async function mayDisconnect(ports: {

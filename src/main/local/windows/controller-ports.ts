@@ -1,16 +1,9 @@
 import type { Channels } from '../../../platform/channels.ts';
-import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
-import type {
-  LocalWindowView,
-  QuestionCard,
-  SignInWay,
-} from '../../../shared/contracts/local-window-contract.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { MainWindowPort } from '../../desktop-shell/main-window-port.ts';
-import type { ShellWindowHooks } from '../../desktop-shell/window-ports.ts';
 import type { UncoverAnswer } from '../../idle-lock/idle-lock-ports.ts';
 import type { BorderlessMode } from '../../utils/window-place.ts';
-import type { ApplicationState } from '../application/application-state.ts';
+import type { AccountScreens } from '../account-screens/account-screens.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
 import type { EarlyShellWindow } from './local-start-window.ts';
@@ -47,35 +40,6 @@ export interface WindowsControllerPorts {
 /** What becomes of a window that the person closes while the workspace stays open. */
 export type ClosedWindows = 'hide' | 'minimize';
 
-/** Draws the application's state; the workspace's side drives its windows as `ShellWindowHooks`. */
-export interface WindowsController extends ShellWindowHooks {
-  render(state: ApplicationState): void;
-  /** Draws the last state again: what lies beside it has changed. */
-  redraw(): void;
-  currentView(): LocalWindowView | null;
-
-  /** The shell's own question; true only for yes. The signal's abort answers no. */
-  ask(card: QuestionCard, signal?: AbortSignal): Promise<boolean>;
-  /** False: no question is open. */
-  bringQuestionForward(): boolean;
-
-  /** The person asks for the program again. */
-  bringToFront(): void;
-  /** Its window goes, and all that runs in it goes on. Null: there is no open workspace on the screen. */
-  putMainAway(): Promise<ClosedWindows | null>;
-  /** False: no open workspace can show them now. */
-  openAccountScreens(): boolean;
-
-  /** A PIN that waits for the end of a lock opens nothing after it. */
-  forgetTypedPin(): void;
-
-  /** The quit may close the windows, until it is called off. */
-  releaseForQuit(): void;
-  holdAfterCancelledQuit(): void;
-  /** From now on no card is drawn and none is answered. */
-  dispose(): void;
-}
-
 /** What the covered card asks of the one who covered. */
 export interface CoverAnswers {
   uncover(cover: number, pin: string): Promise<UncoverAnswer>;
@@ -83,24 +47,3 @@ export interface CoverAnswers {
 }
 
 export type AccountScreen = 'account' | 'computers' | 'delete' | 'rename' | 'pin' | 'recovery-key';
-
-/** The screens about the person's account; an answer of false means that nothing happened. */
-export interface AccountScreens {
-  isOpen(): boolean;
-  open(screen: AccountScreen): void;
-  close(): void;
-  /** Null while closed. */
-  view(): AccountScreensView | null;
-  removeComputer(deviceId: string): boolean;
-  renameComputer(name: string): boolean;
-  keepAccount(deviceId?: string): boolean | Promise<boolean>;
-  deleteAccount(): boolean;
-  downloadAccountDetails(): boolean;
-  confirmPin(pin: string): Promise<boolean>;
-  changePin(oldPin: string, newPin: string): Promise<boolean>;
-  confirmRecoveryKeyProof(key: string): Promise<boolean>;
-  signInToAccount(way?: SignInWay): boolean | Promise<boolean>;
-  startFreshSignIn(): boolean | Promise<boolean>;
-  signInAgain(): boolean | Promise<boolean>;
-  readAgain(): boolean | Promise<boolean>;
-}

@@ -11,9 +11,10 @@ import {
   takesInvitationCode,
 } from '../../../shared/sign-in-ways.ts';
 import { oneOf, readRecord, text, whole } from '../../../shared/strict-read.ts';
+import type { AccountScreens } from '../account-screens/account-screens.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { isDeviceId } from '../application/sign-in/flow-records.ts';
-import type { AccountScreen, AccountScreens, WindowsControllerPorts } from './controller-ports.ts';
+import type { AccountScreen, WindowsControllerPorts } from './controller-ports.ts';
 import type { CoveredCard } from './covered-card.ts';
 import { type Ask, bare, inTheOpen, offered, on, one, oneOrNone, refuse, two } from './press.ts';
 import type { ShellQuestion } from './shell-question.ts';

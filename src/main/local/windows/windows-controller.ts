@@ -21,7 +21,7 @@ import { createCardAbove } from './card-above.ts';
 import { answerCardPage } from './card-calls.ts';
 import { cardChoice } from './card-choice.ts';
 import { comingLock } from './coming-lock.ts';
-import type { WindowsController, WindowsControllerPorts } from './controller-ports.ts';
+import type { WindowsControllerPorts } from './controller-ports.ts';
 import { createCoveredCard } from './covered-card.ts';
 import { createKeyGate } from './key-gate.ts';
 import { watchMainWindow } from './main-window-watch.ts';
@@ -30,6 +30,8 @@ import { createShellQuestion } from './shell-question.ts';
 import { createShellWindow } from './shell-window.ts';
 import { windowActions } from './window-actions.ts';
 
+export type WindowsController = ReturnType<typeof createWindowsController>;
+
 /** Shown even when the program was started with the computer. */
 const SHOWN_WHEN_STARTED_HIDDEN: readonly WindowScreen[] = ['unavailable'];
 /** They take the workspace's place by themselves, also while the person has put it away. */
@@ -37,9 +39,10 @@ const FAILURES: readonly WindowScreen[] = ['unavailable', 'page-unavailable'];
 
 /**
  * Draws the application's state: which card, in which window, and which window is on the screen.
- * The workspace's own window is only shown, hidden and watched through its port.
+ * The workspace's own window is only shown, hidden and watched through its port. The workspace's side
+ * drives the windows here as `ShellWindowHooks`.
  */
-export function createWindowsController(ports: WindowsControllerPorts): WindowsController {
+export function createWindowsController(ports: WindowsControllerPorts) {
   const { application, mainWindow, maker, borderless, channels, accountScreens } = ports;
   const { clock = systemClock, platform = process.platform } = ports;
   const { closedWindows = async () => 'hide' } = ports;
@@ -111,6 +114,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   const isFromCard = (event: ChannelEvent) => (over.view() ? over : shell).isFrom(event);
   const keyGate = () => (over.view() ? overGate : shellGate);
 
+  /** Draws the last state again: what lies beside it has changed. */
   function redraw() {
     if (lastState) render(lastState);
   }
@@ -248,6 +252,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     if (cover.isHidden()) shell.live()?.[putAway]();
   }
 
+  /** False: no question is open. */
   function bringQuestionForward(): boolean {
     if (currentView()?.screen !== 'question') return false;
     safely(bringCardForward, undefined);
@@ -278,6 +283,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   const isWorkspaceOpen = () =>
     lastState !== null && !cover.stands() && mainWindowShouldShow(lastState) && !lockHasBegun();
 
+  /** False: no open workspace can show them now. */
   function openAccountScreens(): boolean {
     if (!accountScreens || !isWorkspaceOpen()) return false;
     accountScreens.open('account');
@@ -319,13 +325,15 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     over.letClose(allowed);
   }
 
-  return Object.freeze<WindowsController>({
+  return Object.freeze({
     render,
     redraw,
     currentView,
+    /** The shell's own question; true only for yes. The signal's abort answers no. */
     ask: (card: QuestionCard, signal?: AbortSignal) => question.ask(card, signal),
     bringQuestionForward,
 
+    /** The person asks for the program again. */
     bringToFront() {
       cover.setHidden(false);
       mainHiddenByPerson = false;
@@ -334,6 +342,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
       if (currentView()) bringCardForward();
       else if (workspace && isWorkspaceOpen()) showAndFocus(workspace);
     },
+    /** Its window goes, and all that runs in it goes on. Null: there is no open workspace on the screen. */
     async putMainAway() {
       const putAway = await closedWindows();
       if (!isWorkspaceOpen()) return null;
@@ -350,6 +359,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
       showInPlace(placement);
       redraw();
     },
+    /** A PIN that waits for the end of a lock opens nothing after it. */
     forgetTypedPin: lock.forget,
     showForOperation: showInPlace,
     showShellWindow,
@@ -379,11 +389,13 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
       window: shell.live,
     }),
 
+    /** The quit may close the windows, until it is called off. */
     releaseForQuit: () => letClose(true),
     holdAfterCancelledQuit() {
       letClose(false);
       redraw();
     },
+    /** From now on no card is drawn and none is answered. */
     dispose() {
       for (const remove of removals) remove();
     },

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import type { AccountScreens } from '../../../../src/main/local/account-screens/account-screens.ts';
 import type {
   ApplicationState,
   SignInFlow,
 } from '../../../../src/main/local/application/application-state.ts';
-import type { AccountScreens } from '../../../../src/main/local/windows/controller-ports.ts';
 import type { AccountScreensView } from '../../../../src/shared/contracts/account-screens-view.ts';
 import {
   WINDOW_CHANNEL_PREFIX,
