@@ -8,13 +8,7 @@ import { matchesDomainList } from '../web-safety/domain-list.ts';
 import { MEDIA_PERMISSION_DOMAINS } from '../web-safety/service-hosts.ts';
 
 /** What pages from outside may ask of the computer, and how their servers are judged. */
-export interface ManagedSessionSecurity {
-  /** Before a partition has a page; whoever comes later is only added to its listeners. */
-  installManagedSessionSecurity(
-    partition: string,
-    listener?: PermissionListener,
-  ): { readonly success: true } | { readonly success: false; readonly error: string };
-}
+export type ManagedSessionSecurity = ReturnType<typeof createManagedSessionSecurity>;
 
 type PermissionListener = (decision: PermissionDecision) => void;
 
@@ -41,7 +35,7 @@ export function createManagedSessionSecurity({
   readonly sessions: Pick<Sessions, 'fromPartition'>;
   /** What a page would be granted, the computer itself may still refuse. */
   readonly systemConsent?: SystemConsent | undefined;
-}): ManagedSessionSecurity {
+}) {
   const secured = new Map<Session, Set<PermissionListener>>();
 
   function secure(session: Session): Set<PermissionListener> {
@@ -63,16 +57,20 @@ export function createManagedSessionSecurity({
     return listeners;
   }
 
-  return Object.freeze<ManagedSessionSecurity>({
-    installManagedSessionSecurity(partition, listener) {
+  return Object.freeze({
+    /** Before a partition has a page; whoever comes later is only added to its listeners. */
+    installManagedSessionSecurity(partition: string, listener?: PermissionListener) {
       try {
         const session = sessions.fromPartition(partition);
         const listeners = secured.get(session) ?? secure(session);
         if (listener) listeners.add(listener);
-        return { success: true };
+        return { success: true } as const;
       } catch (error) {
         const failed = 'Managed session security hook install failed';
-        return { success: false, error: error instanceof Error ? error.message : failed };
+        return {
+          success: false,
+          error: error instanceof Error ? error.message : failed,
+        } as const;
       }
     },
   });

@@ -6,13 +6,7 @@ import type { ViewRecord } from './view-record.ts';
 import type { ViewRegistry } from './view-registry.ts';
 
 /** Views on their way from one window to another: they live on, unseen, for a short while. */
-export interface Parking {
-  parkRecord(record: ViewRecord): void;
-  /** The window to which it was sent takes it, with all that its page has. */
-  adoptParkedRecord(record: ViewRecord, host: Window, wishes: HostedGeometry): void;
-  /** The window that parked it takes it back. */
-  unpark(record: ViewRecord, host: Window): void;
-}
+export type Parking = ReturnType<typeof viewParking>;
 
 const PARKED_VIEW_GRACE_MS = 30_000;
 
@@ -23,27 +17,29 @@ interface ParkingPorts {
   readonly clock: Clock;
 }
 
-export function viewParking({ registry, placement, contents, clock }: ParkingPorts): Parking {
+export function viewParking({ registry, placement, contents, clock }: ParkingPorts) {
   const ends = new WeakMap<ViewRecord, () => void>();
   const keep = (record: ViewRecord) => ends.get(record)?.();
   registry.onReleased(keep);
 
-  return Object.freeze<Parking>({
-    parkRecord(record) {
+  return Object.freeze({
+    parkRecord(record: ViewRecord) {
       record.host?.removeView(record.view);
       record.host = null;
       record.visible = false;
       const destroy = () => registry.destroyManagedBrowserView(record);
       ends.set(record, clock.after(PARKED_VIEW_GRACE_MS, destroy));
     },
-    adoptParkedRecord(record, host, wishes) {
+    /** The window to which it was sent takes it, with all that its page has. */
+    adoptParkedRecord(record: ViewRecord, host: Window, wishes: HostedGeometry) {
       keep(record);
       record.host = host;
       record.generation = registry.nextGeneration();
       placement.applyHostedGeometry(record, wishes);
       contents.introduce(record);
     },
-    unpark(record, host) {
+    /** The window that parked it takes it back. */
+    unpark(record: ViewRecord, host: Window) {
       keep(record);
       record.host = host;
       placement.applyHostedGeometry(record, { bounds: record.lastCssBounds, visible: true });

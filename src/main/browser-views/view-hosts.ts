@@ -5,22 +5,18 @@ import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { isOwnPage } from '../utils/own-page.ts';
 
 /** The windows whose pages may show views: the main one, and whoever is registered. */
-interface ViewHosts {
-  /** Answers the removal. */
-  register(window: Window): () => void;
-  /** The window whose own page speaks; null: nobody who may have views. */
-  hostOf(event: ChannelEvent): Window | null;
-}
-
 export function viewHosts({
   getMainWindow,
-}: Pick<PageModuleGround['workspacePage'], 'getMainWindow'>): ViewHosts {
+}: Pick<PageModuleGround['workspacePage'], 'getMainWindow'>) {
   const others = new Set<Window>();
-  return Object.freeze<ViewHosts>({
-    register(window) {
+  return Object.freeze({
+    /** Answers the removal. */
+    register(window: Window) {
       others.add(window);
       return once(() => others.delete(window));
     },
-    hostOf: event => [getMainWindow(), ...others].find(window => isOwnPage(window, event)) ?? null,
+    /** The window whose own page speaks; null: nobody who may have views. */
+    hostOf: (event: ChannelEvent) =>
+      [getMainWindow(), ...others].find(window => isOwnPage(window, event)) ?? null,
   });
 }

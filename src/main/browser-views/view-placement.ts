@@ -8,19 +8,7 @@ import type { ViewRecord } from './view-record.ts';
 import type { ViewRegistry } from './view-registry.ts';
 
 /** Where the views of a window stand, in which order, and which of them are seen. */
-export interface ViewPlacement {
-  /** As its host's page wishes when the view comes into that window. */
-  applyHostedGeometry(record: ViewRecord, wishes: HostedGeometry): void;
-  /** False: nothing of it would be seen there. What was said is kept all the same. */
-  setBounds(record: ViewRecord, bounds: Fields): boolean;
-  setVisible(record: ViewRecord, visible: boolean): void;
-
-  /** Until nothing stands above the main window any more. */
-  setManagedBrowserViewsOccluded(occluded: boolean, by: 'card' | 'picker'): void;
-  /** While the window's page shows something above its views; without an owner it ends. */
-  setHostModalOcclusion(host: Window, owner: Page | null): void;
-  reapplyManagedBrowserBounds(): void;
-}
+export type ViewPlacement = ReturnType<typeof createViewPlacement>;
 
 export interface HostedGeometry {
   readonly bounds?: unknown;
@@ -35,10 +23,7 @@ interface ViewPlacementPorts {
   readonly getMainWindow: () => Window | null;
 }
 
-export function createViewPlacement({
-  registry,
-  getMainWindow,
-}: ViewPlacementPorts): ViewPlacement {
+export function createViewPlacement({ registry, getMainWindow }: ViewPlacementPorts) {
   const aboveMain = new Set<string>();
   /** The windows whose page covers its views, each with the end of the watch over that page. */
   const modals = new Map<Window, () => void>();
@@ -114,14 +99,16 @@ export function createViewPlacement({
     if (host !== null) syncViewAttachmentOrder(host);
   }
 
-  return Object.freeze<ViewPlacement>({
-    applyHostedGeometry(record, { bounds, visible, zoomFactor }) {
+  return Object.freeze({
+    /** As its host's page wishes when the view comes into that window. */
+    applyHostedGeometry(record: ViewRecord, { bounds, visible, zoomFactor }: HostedGeometry) {
       if (isRecord(bounds)) take(record, bounds);
       record.visible = visible === true;
       sync(record);
       if (isFiniteNumber(zoomFactor)) record.view.page.setZoom(clampZoom(zoomFactor));
     },
-    setBounds(record, bounds) {
+    /** False: nothing of it would be seen there. What was said is kept all the same. */
+    setBounds(record: ViewRecord, bounds: Fields) {
       const isPlaced = take(record, bounds);
       const comesUp = bounds.visible === true && !record.visible;
       // There, once its window has the room, and not where it was before.
@@ -130,18 +117,20 @@ export function createViewPlacement({
       sync(record);
       return isPlaced || bounds.visible === false;
     },
-    setVisible(record, visible) {
+    setVisible(record: ViewRecord, visible: boolean) {
       record.visible = visible;
       sync(record);
     },
 
-    setManagedBrowserViewsOccluded(occluded, by) {
+    /** Until nothing stands above the main window any more. */
+    setManagedBrowserViewsOccluded(occluded: boolean, by: 'card' | 'picker') {
       if (occluded) aboveMain.add(by);
       else aboveMain.delete(by);
       const main = getMainWindow();
       if (main !== null) syncViewAttachmentOrder(main);
     },
-    setHostModalOcclusion(host, owner) {
+    /** While the window's page shows something above its views; without an owner it ends. */
+    setHostModalOcclusion(host: Window, owner: Page | null) {
       const end = () => {
         modals.get(host)?.();
         modals.delete(host);

@@ -8,28 +8,9 @@ import { tellPage } from '../utils/tell-page.ts';
 import { isWordEditor, type ViewRecord } from './view-record.ts';
 
 /** All views there are, parked ones too, from their making to their end. */
-export interface ViewRegistry {
-  /** Oldest first. */
-  records(): readonly ViewRecord[];
-  find(id: string): ViewRecord | null;
-  /** False: it has ended, though its name may be another's by now. */
-  isRegistered(record: ViewRecord): boolean;
-  register(record: ViewRecord): void;
-  nextGeneration(): number;
+export type ViewRegistry = ReturnType<typeof createViewRegistry>;
 
-  /** Heard by the page of its window, if it has one. */
-  sendRecordEvent(record: ViewRecord, event: ViewEvent): void;
-
-  /** Lets go of a view, whose page may still live; only the first call for it does anything. */
-  releaseManagedRecord(record: ViewRecord): void;
-  /** Told once for each, while it still knows its host. */
-  onReleased(listener: (record: ViewRecord) => void): void;
-  /** Asks nobody. False: an open document stays. A later view of this id goes on where it was. */
-  destroyManagedBrowserView(record: ViewRecord): boolean;
-  destroyRecordsWhere(test: (record: ViewRecord) => boolean): void;
-}
-
-export function createViewRegistry({ clock }: { readonly clock: Clock }): ViewRegistry {
+export function createViewRegistry({ clock }: { readonly clock: Clock }) {
   const records = new Map<string, ViewRecord>();
   const released = listenerList<[ViewRecord]>();
   let lastGeneration = 0;
@@ -50,24 +31,30 @@ export function createViewRegistry({ clock }: { readonly clock: Clock }): ViewRe
     return true;
   }
 
-  return Object.freeze<ViewRegistry>({
+  return Object.freeze({
+    /** Oldest first. */
     records: () => [...records.values()],
-    find: id => records.get(id) ?? null,
+    find: (id: string) => records.get(id) ?? null,
+    /** False: it has ended, though its name may be another's by now. */
     isRegistered,
-    register: record => void records.set(record.id, record),
+    register: (record: ViewRecord) => void records.set(record.id, record),
     nextGeneration() {
       lastGeneration += 1;
       return lastGeneration;
     },
-    sendRecordEvent(record, event) {
+    /** Heard by the page of its window, if it has one. */
+    sendRecordEvent(record: ViewRecord, event: ViewEvent) {
       if (isRegistered(record) && !record.view.page.isDestroyed()) {
         tellHost(record.host, { ...event, ...marksOf(record, clock) });
       }
     },
+    /** Lets go of a view, whose page may still live; only the first call for it does anything. */
     releaseManagedRecord,
+    /** Told once for each, while it still knows its host. */
     onReleased: released.add,
+    /** Asks nobody. False: an open document stays. A later view of this id goes on where it was. */
     destroyManagedBrowserView,
-    destroyRecordsWhere(test) {
+    destroyRecordsWhere(test: (record: ViewRecord) => boolean) {
       for (const record of [...records.values()])
         if (test(record)) destroyManagedBrowserView(record);
     },

@@ -11,12 +11,7 @@ import type { ViewRegistry } from '../view-registry.ts';
 import type { SafetyDecisions } from './safety-decisions.ts';
 
 /** Where the page of a view may go by itself. */
-export interface AddressRules {
-  /** It never gets a window: the page around it is told, and shows the address as it sees fit. */
-  wantsWindow(record: ViewRecord, wanted: WantedWindow): void;
-  wantsToGo(record: ViewRecord, event: NavigationEvent): void;
-  isSentOn(record: ViewRecord, event: NavigationEvent): void;
-}
+export type AddressRules = ReturnType<typeof addressRules>;
 
 type Wish = Pick<WantedWindow, 'url' | 'byPerson'>;
 
@@ -27,12 +22,7 @@ interface AddressRulePorts {
   readonly editors: Pick<WordEditors, 'opensDocument' | 'wantsEditor'>;
 }
 
-export function addressRules({
-  registry,
-  safety,
-  officeLauncher,
-  editors,
-}: AddressRulePorts): AddressRules {
+export function addressRules({ registry, safety, officeLauncher, editors }: AddressRulePorts) {
   /** True: the address was for another program, or leads elsewhere, and nobody loads it. */
   function isDiverted(record: ViewRecord, { url, byPerson }: Wish): boolean {
     const isOffice = isOfficeProtocolUri(url);
@@ -49,8 +39,9 @@ export function addressRules({
     return tryRedirectTeamsLauncher(record.view.page, url);
   }
 
-  return Object.freeze<AddressRules>({
-    wantsWindow(record, wanted) {
+  return Object.freeze({
+    /** It never gets a window: the page around it is told, and shows the address as it sees fit. */
+    wantsWindow(record: ViewRecord, wanted: WantedWindow) {
       const { url, byPerson, isBehind } = wanted;
       if (isDiverted(record, wanted)) return;
       if (safety.sensitiveNavigationDecision(record, url, byPerson) !== null) return;
@@ -60,7 +51,7 @@ export function addressRules({
         ...(isBehind && { isBehind }),
       });
     },
-    wantsToGo(record, event) {
+    wantsToGo(record: ViewRecord, event: NavigationEvent) {
       const { url, isMainFrame } = event;
       const refusal =
         loadableUrl(url) === null ? null : safety.sensitiveNavigationDecision(record, url);
@@ -70,7 +61,7 @@ export function addressRules({
       } else if (isDiverted(record, event)) event.preventDefault();
       else if (isMainFrame && editors.wantsEditor(record, event)) event.preventDefault();
     },
-    isSentOn(record, event) {
+    isSentOn(record: ViewRecord, event: NavigationEvent) {
       if (event.isMainFrame && editors.wantsEditor(record, event)) event.preventDefault();
     },
   });

@@ -6,14 +6,7 @@ import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 
 /** Searches the pages of views. */
-export interface FindInPage {
-  /** Answers the number that its results bear. */
-  find(record: ViewRecord, text: string, options: Fields): number;
-  stop(record: ViewRecord, then: 'clear' | 'keep' | 'activate'): void;
-  found(record: ViewRecord, result: FoundInPage): void;
-  /** Its page goes elsewhere, or the view does. */
-  cancelFallback(record: ViewRecord): void;
-}
+export type FindInPage = ReturnType<typeof findInPage>;
 
 /** The engine sometimes keeps a result to itself; then the text is counted instead. */
 const FALLBACK_AFTER_MS = 750;
@@ -24,7 +17,7 @@ export function findInPage({
 }: {
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent' | 'onReleased'>;
   readonly clock: Clock;
-}): FindInPage {
+}) {
   /** What stands in for the result of a view's last search, and ends once that is known. */
   const fallbacks = new WeakMap<ViewRecord, { readonly search: number; cancel(): void }>();
 
@@ -64,22 +57,24 @@ export function findInPage({
   }
 
   registry.onReleased(cancelFallback);
-  return Object.freeze<FindInPage>({
-    find(record, text, options) {
+  return Object.freeze({
+    /** Answers the number that its results bear. */
+    find(record: ViewRecord, text: string, options: Fields) {
       const { page } = record.view;
       const matchCase = options.matchCase === true;
       const search = page.find(text, { forward: options.forward !== false, matchCase });
       scheduleFallback(record, search, countingScript(text, matchCase));
       return search;
     },
-    stop(record, then) {
+    stop(record: ViewRecord, then: 'clear' | 'keep' | 'activate') {
       cancelFallback(record);
       record.view.page.endFind(then);
     },
-    found(record, result) {
+    found(record: ViewRecord, result: FoundInPage) {
       if (fallbacks.get(record)?.search === result.search) cancelFallback(record);
       tell(record, result);
     },
+    /** Its page goes elsewhere, or the view does. */
     cancelFallback,
   });
 }

@@ -4,28 +4,14 @@ import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 
 /** What the page around a view is told of addresses that deceive, and of those where people pay. */
-export interface SafetyDecisions {
-  /** Before a view goes to an address; null: it may. */
-  sensitiveNavigationDecision(
-    record: ViewRecord,
-    url: string,
-    byPerson?: boolean,
-  ): SafetyRefusal | null;
-  /** Once it is there. */
-  reportSensitiveNavigation(record: ViewRecord, url: string): void;
-}
-
-interface SafetyRefusal {
-  readonly reason: string;
-  readonly signal: 'security' | 'payment';
-}
+export type SafetyDecisions = ReturnType<typeof safetyDecisions>;
 
 interface SafetyPorts {
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
   readonly siteFilter: Pick<SiteFilter, 'getActiveFilterPolicySnapshot'>;
 }
 
-export function safetyDecisions({ registry, siteFilter }: SafetyPorts): SafetyDecisions {
+export function safetyDecisions({ registry, siteFilter }: SafetyPorts) {
   function findings(url: string) {
     const { paymentPolicy } = siteFilter.getActiveFilterPolicySnapshot();
     const { suspicious, ...suspicion } = analyzeSuspiciousUrl(url);
@@ -38,8 +24,9 @@ export function safetyDecisions({ registry, siteFilter }: SafetyPorts): SafetyDe
     ];
   }
 
-  return Object.freeze<SafetyDecisions>({
-    sensitiveNavigationDecision(record, url, byPerson = false) {
+  return Object.freeze({
+    /** Before a view goes to an address; null: it may. */
+    sensitiveNavigationDecision(record: ViewRecord, url: string, byPerson = false) {
       const found = findings(url).find(({ action }) => action === 'block');
       if (found === undefined) return null;
       const { what, ...facts } = found;
@@ -52,7 +39,8 @@ export function safetyDecisions({ registry, siteFilter }: SafetyPorts): SafetyDe
       });
       return { reason: facts.reason, signal: facts.signal };
     },
-    reportSensitiveNavigation(record, url) {
+    /** Once it is there. */
+    reportSensitiveNavigation(record: ViewRecord, url: string) {
       for (const { what, ...facts } of findings(url)) {
         const isWatched = what === 'suspicious-url' || facts.action === 'monitor';
         const type = isWatched ? (`${what}-monitored` as const) : 'payment-flow-allowed';

@@ -14,13 +14,7 @@ import type { ViewLoads } from './view-loads.ts';
 import { historyState, whereabouts } from './whereabouts.ts';
 
 /** What the page around a view hears of the page inside it. */
-export interface ViewContents {
-  /** From now on, and for as long as the page lives. */
-  watch(record: ViewRecord): void;
-  /** To a window that the view has just come to, with all that it is showing. */
-  introduce(record: ViewRecord): void;
-  handleManagedSessionPermissionDecision(decision: PermissionDecision): void;
-}
+export type ViewContents = ReturnType<typeof viewContents>;
 
 interface ViewContentsPorts {
   readonly registry: ViewRegistry;
@@ -38,7 +32,7 @@ const isCertificateError = (errno: number) => errno <= -200 && errno > -300;
 /** The engine makes a document also of an answer without content. */
 const IS_EMPTY = `['<head></head><body></body>', undefined].includes(document.documentElement?.innerHTML)`;
 
-export function viewContents(ports: ViewContentsPorts): ViewContents {
+export function viewContents(ports: ViewContentsPorts) {
   const { registry, editors, rules, safety, loads, find } = ports;
   const tell = registry.sendRecordEvent;
 
@@ -51,8 +45,9 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
     loads.sendLoadFailure(record, new LoadError(ERROR_ALONE, page.url()), 'runtime');
   }
 
-  return Object.freeze<ViewContents>({
-    watch(record) {
+  return Object.freeze({
+    /** From now on, and for as long as the page lives. */
+    watch(record: ViewRecord) {
       const { page } = record.view;
       page.on('destroyed', () => registry.releaseManagedRecord(record));
       answerViewKeys(record, ports);
@@ -106,7 +101,8 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
         tell(record, { type: 'certificate-error', error, url }),
       );
     },
-    introduce(record) {
+    /** To a window that the view has just come to, with all that it is showing. */
+    introduce(record: ViewRecord) {
       const { page } = record.view;
       tell(record, { type: 'navigated', ...whereabouts(page) });
       tell(record, { type: 'ready', ...whereabouts(page) });
@@ -116,7 +112,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
       }
       if (page.isAudible()) tell(record, { type: 'audio-state', audible: true });
     },
-    handleManagedSessionPermissionDecision(decision) {
+    handleManagedSessionPermissionDecision(decision: PermissionDecision) {
       const { page, eventType: type, permission, status, url, isMissed } = decision;
       // The desktop asks for every document, whether its page wants the clipboard or not.
       if (permission.startsWith('clipboard-')) return;

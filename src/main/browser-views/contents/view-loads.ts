@@ -10,15 +10,7 @@ import type { SafetyDecisions } from './safety-decisions.ts';
 import { whereabouts } from './whereabouts.ts';
 
 /** Loads what the page around a view asks for, and tells it what went wrong. */
-export interface ViewLoads {
-  /** `refused`: why the view does not even go there; `loaded`: settles when the load has ended. */
-  load(
-    record: ViewRecord,
-    url: string,
-    phase: 'create' | 'navigate',
-  ): { readonly refused: string } | { readonly loaded: Promise<void> };
-  sendLoadFailure(record: ViewRecord, error: unknown, phase: LoadFailure['phase']): void;
-}
+export type ViewLoads = ReturnType<typeof viewLoads>;
 
 interface ViewLoadPorts {
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
@@ -27,7 +19,7 @@ interface ViewLoadPorts {
   readonly editors: Pick<WordEditors, 'wantsEditor'>;
 }
 
-export function viewLoads({ registry, safety, siteFilter, editors }: ViewLoadPorts): ViewLoads {
+export function viewLoads({ registry, safety, siteFilter, editors }: ViewLoadPorts) {
   function sendLoadFailure(record: ViewRecord, error: unknown, phase: LoadFailure['phase']) {
     if (error instanceof LoadError && error.errno === ERR_ABORTED) return;
     const url = (error instanceof LoadError && error.url) || record.view.page.url();
@@ -41,8 +33,9 @@ export function viewLoads({ registry, safety, siteFilter, editors }: ViewLoadPor
     });
   }
 
-  return Object.freeze<ViewLoads>({
-    load(record, url, phase) {
+  return Object.freeze({
+    /** `refused`: why the view does not even go there; `loaded`: settles when the load has ended. */
+    load(record: ViewRecord, url: string, phase: 'create' | 'navigate') {
       const refusal = safety.sensitiveNavigationDecision(record, url);
       if (refusal !== null) {
         registry.sendRecordEvent(record, refusedNavigation(refusal, url));

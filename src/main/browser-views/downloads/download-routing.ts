@@ -21,14 +21,7 @@ const PROGRESS_MS = 100;
 const STAGING = 'vimra-local-download-staging';
 
 /** What pages from outside download goes to the workspace's page, which keeps it in the workspace. */
-export interface DownloadRouting {
-  /** Once for each partition, before it has a page. */
-  ensureDownloadRoutingForPartition(partition: string): void;
-  /** Ends it, and lets go of what has come of one that broke off. */
-  cancel(id: string): void;
-  /** Goes on with one that broke off, as a download with this new id; null: nothing is left of it. */
-  goOn(id: string): string | null;
-}
+export type DownloadRouting = ReturnType<typeof createDownloadRouting>;
 
 interface DownloadRoutingPorts {
   readonly sessions: Pick<Sessions, 'fromPartition'>;
@@ -44,7 +37,7 @@ export function createDownloadRouting({
   temporaryFolder,
   clock = systemClock,
   log = console.error,
-}: DownloadRoutingPorts): DownloadRouting {
+}: DownloadRoutingPorts) {
   const routed = new Set<string>();
   const underWay = new Map<string, Download>();
   /** What has come of them waits on the disk, as long as the page knows of it. */
@@ -184,6 +177,7 @@ export function createDownloadRouting({
   }
 
   return Object.freeze({
+    /** Once for each partition, before it has a page. */
     ensureDownloadRoutingForPartition(partition: string) {
       if (routed.has(partition)) return;
       routed.add(partition);
@@ -192,11 +186,13 @@ export function createDownloadRouting({
         if (!event.defaultPrevented && !begin(partition, item)) event.preventDefault();
       });
     },
+    /** Ends it, and lets go of what has come of one that broke off. */
     cancel(id: string) {
       const item = underWay.get(id) ?? brokenOff.get(id)?.item;
       brokenOff.delete(id);
       item?.cancel();
     },
+    /** Goes on with one that broke off, as a download with this new id; null: nothing is left of it. */
     goOn(id: string) {
       const left = brokenOff.get(id);
       if (left === undefined) return null;

@@ -8,18 +8,6 @@ import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 
-export interface EditorClosing {
-  /** Asks the person, then the page; whoever asks meanwhile gets the same answer. */
-  requestWordEditorClose(record: ViewRecord): Promise<EditorCloseAnswer>;
-  /** Asks them before a quit, and closes nothing yet; false: it stays. */
-  mayClose(record: ViewRecord): Promise<boolean>;
-  /** Closes one that may; false: Word holds it back after all. */
-  closeForQuit(record: ViewRecord): Promise<boolean>;
-  /** It closes, or has closed, for a quit alone. */
-  comesBack(record: ViewRecord): boolean;
-  isClosing(record: ViewRecord): boolean;
-}
-
 interface EditorClosingPorts {
   readonly desktop: Pick<PageDesktop, 'dialogs' | 'language'>;
   readonly registry: Pick<ViewRegistry, 'isRegistered' | 'sendRecordEvent'>;
@@ -36,7 +24,7 @@ export function editorClosing({
   registry,
   rescue,
   clock,
-}: EditorClosingPorts): EditorClosing {
+}: EditorClosingPorts) {
   /** What is being asked about each. Null: it may close, and has not yet. */
   const closing = new Map<ViewRecord, Promise<EditorCloseAnswer | null>>();
   /** Word did not let them go when the person wanted it. */
@@ -123,23 +111,27 @@ export function editorClosing({
     return (await askPerson(record)) ?? hearWord(record, page.askToLeave({ unattended: true }));
   }
 
-  return Object.freeze<EditorClosing>({
-    async requestWordEditorClose(record) {
+  return Object.freeze({
+    /** Asks the person, then the page; whoever asks meanwhile gets the same answer. */
+    async requestWordEditorClose(record: ViewRecord) {
       const answer = await (closing.get(record) ?? during(record, askAndClose(record)));
       return answer ?? during(record, close(record));
     },
-    async mayClose(record) {
+    /** Asks them before a quit, and closes nothing yet; false: it stays. */
+    async mayClose(record: ViewRecord) {
       const answer = await (closing.get(record) ?? during(record, askBeforeQuit(record)));
       return answer?.closed !== false;
     },
-    async closeForQuit(record) {
+    /** Closes one that may; false: Word holds it back after all. */
+    async closeForQuit(record: ViewRecord) {
       forQuit.add(record);
       const { closed } = await during(record, close(record));
       if (!closed) forQuit.delete(record);
       return closed;
     },
-    comesBack: record => forQuit.has(record),
-    isClosing: record => closing.has(record),
+    /** It closes, or has closed, for a quit alone. */
+    comesBack: (record: ViewRecord) => forQuit.has(record),
+    isClosing: (record: ViewRecord) => closing.has(record),
   });
 }
 

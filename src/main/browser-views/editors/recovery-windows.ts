@@ -19,17 +19,10 @@ interface RecoveryWindowPorts {
   readonly clock: Clock;
 }
 
-/** Windows for documents whose own one went. They are seen only while the workspace is. */
-interface RecoveryWindows {
-  /** False: the document stays where it was. */
-  take(record: ViewRecord): boolean;
-  /** Ends the document's window, for whoever has a place for it again; false: it has none. */
-  giveBack(record: ViewRecord): boolean;
-}
-
 /** The workspace's page has taken back its documents by then. */
 const TAKEN_BACK_MS = 3_000;
 
+/** Windows for documents whose own one went. They are seen only while the workspace is. */
 export function recoveryWindows({
   ground: { desktop, gate },
   registry,
@@ -38,7 +31,7 @@ export function recoveryWindows({
   closeEditorAuthDialog,
   onCloseWanted,
   clock,
-}: RecoveryWindowPorts): RecoveryWindows {
+}: RecoveryWindowPorts) {
   const windows = new Map<ViewRecord, Window>();
   let lastEpoch = gate.pageGateEpoch();
   let isAwaited = false;
@@ -120,9 +113,11 @@ export function recoveryWindows({
     }
   }
 
-  return Object.freeze<RecoveryWindows>({
+  return Object.freeze({
+    /** False: the document stays where it was. */
     take,
-    giveBack(record) {
+    /** Ends the document's window, for whoever has a place for it again; false: it has none. */
+    giveBack(record: ViewRecord) {
       const window = windows.get(record);
       if (window === undefined) return false;
       windows.delete(record);

@@ -12,13 +12,6 @@ import {
   isWordAuthTarget,
 } from './managed-word-editor-policy.ts';
 
-/** Windows in which a document asks the person to sign in once more; one for each document. */
-export interface EditorSignIns {
-  /** True: the wanted window is such a sign-in, and was opened or refused. */
-  wordEditorDialogHandler(record: ViewRecord, wanted: WantedWindow): boolean;
-  closeEditorAuthDialog(record: ViewRecord): void;
-}
-
 interface EditorSignInPorts {
   readonly desktop: Pick<PageDesktop, 'language' | 'windows'>;
   readonly registry: ViewRegistry;
@@ -28,12 +21,8 @@ interface EditorSignInPorts {
 
 const WORD_AUTH_DIALOG_LIFETIME_MS = 30 * 60_000;
 
-export function editorSignIns({
-  desktop,
-  registry,
-  isClosing,
-  clock,
-}: EditorSignInPorts): EditorSignIns {
+/** Windows in which a document asks the person to sign in once more; one for each document. */
+export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSignInPorts) {
   const dialogs = new Map<ViewRecord, Window>();
 
   function open(record: ViewRecord, host: Window, wanted: WantedWindow) {
@@ -76,8 +65,9 @@ export function editorSignIns({
   const closeEditorAuthDialog = (record: ViewRecord) => dialogs.get(record)?.destroy();
   registry.onReleased(closeEditorAuthDialog);
 
-  return Object.freeze<EditorSignIns>({
-    wordEditorDialogHandler(record, wanted) {
+  return Object.freeze({
+    /** True: the wanted window is such a sign-in, and was opened or refused. */
+    wordEditorDialogHandler(record: ViewRecord, wanted: WantedWindow) {
       const { editor, host, visible, view } = record;
       if (editor === null || !isWordAuthTarget(wanted.url, LOCAL_ORIGIN)) return false;
       const isFree = visible && !isClosing(record) && !dialogs.has(record);

@@ -6,11 +6,11 @@ import type { EditorProtection } from '../../work-guard/editor-protection.ts';
 import type { ViewPlacement } from '../view-placement.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import { marksOf, tellHost, type ViewRegistry } from '../view-registry.ts';
-import { type EditorClosing, editorClosing } from './close-editor.ts';
+import { editorClosing } from './close-editor.ts';
 import type { ClosedEditors } from './closed-editors.ts';
 import { isWordDocument, wordEditorSharePointOrigin } from './managed-word-editor-policy.ts';
 import { recoveryWindows } from './recovery-windows.ts';
-import { type EditorSignIns, editorSignIns } from './sign-in-dialogs.ts';
+import { editorSignIns } from './sign-in-dialogs.ts';
 
 /** What a view needs to know of the document that is open in it. */
 export interface WordEditor {
@@ -23,22 +23,7 @@ interface DocumentLink extends Pick<WantedWindow, 'url' | 'byPerson'> {
 }
 
 /** Documents that are open in views. */
-export interface WordEditors extends EditorSignIns, Pick<EditorClosing, 'requestWordEditorClose'> {
-  /** Null: documents are not opened from there. */
-  editorFor(partition: unknown, url: unknown): WordEditor | null;
-  /** The page asks anew for the document that it has, and nobody is closing it. */
-  isSameEditor(record: ViewRecord, partition: unknown, url: unknown): boolean;
-  /** Out of the window that it got when its own one went; false: it stays where it is. */
-  giveBack(record: ViewRecord): boolean;
-  /** If its window is on the screen. */
-  bringForward(record: ViewRecord): void;
-  /** True: it is one, and the page around the view is told to open its editor. */
-  opensDocument(record: ViewRecord, link: DocumentLink): boolean;
-  /** The same, where the view itself would show it: no view does but an editor. */
-  wantsEditor(record: ViewRecord, link: DocumentLink): boolean;
-  /** Before the window's page goes; false: they stay where they were. */
-  rescueWordEditors(host: Window): boolean;
-}
+export type WordEditors = ReturnType<typeof createWordEditors>;
 
 export interface WordEditorPorts {
   readonly ground: PageModuleGround;
@@ -52,7 +37,7 @@ export interface WordEditorPorts {
 }
 
 /** No document is thrown away by force: what only Word knows to be saved would go with it. */
-export function createWordEditors(ports: WordEditorPorts): WordEditors {
+export function createWordEditors(ports: WordEditorPorts) {
   const { ground, registry, closedEditors, editorProtection } = ports;
   const { desktop, clock } = ground;
   const closing = editorClosing({
@@ -116,27 +101,35 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
     return true;
   }
 
-  return Object.freeze<WordEditors>({
+  return Object.freeze({
     ...signIns,
+    /** True: it is one, and the page around the view is told to open its editor. */
     opensDocument,
-    wantsEditor: (record, link) => record.editor === null && opensDocument(record, link),
+    /** The same, where the view itself would show it: no view does but an editor. */
+    wantsEditor: (record: ViewRecord, link: DocumentLink) =>
+      record.editor === null && opensDocument(record, link),
     requestWordEditorClose: closing.requestWordEditorClose,
-    editorFor(partition, url) {
+    /** Null: documents are not opened from there. */
+    editorFor(partition: unknown, url: unknown) {
       if (partition !== MICROSOFT_PARTITION || typeof url !== 'string') return null;
       const sharepointOrigin = wordEditorSharePointOrigin(url);
       return sharepointOrigin === null
         ? null
         : Object.freeze({ initialUrl: url, sharepointOrigin });
     },
-    isSameEditor: (record, partition, url) =>
+    /** The page asks anew for the document that it has, and nobody is closing it. */
+    isSameEditor: (record: ViewRecord, partition: unknown, url: unknown) =>
       record.partition === partition &&
       // Word has moved on since it was opened.
       [record.editor?.initialUrl, record.view.page.url()].includes(String(url)) &&
       !closing.isClosing(record),
-    giveBack: record => !closing.isClosing(record) && recovery.giveBack(record),
-    bringForward({ editor, host }) {
+    /** Out of the window that it got when its own one went; false: it stays where it is. */
+    giveBack: (record: ViewRecord) => !closing.isClosing(record) && recovery.giveBack(record),
+    /** If its window is on the screen. */
+    bringForward({ editor, host }: ViewRecord) {
       if (editor !== null && host?.isVisible()) host.focus();
     },
+    /** Before the window's page goes; false: they stay where they were. */
     rescueWordEditors,
   });
 }
