@@ -4,15 +4,10 @@ import { tellPageNow } from '../main-window/workspace-page.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 
 /** Keeps the display awake while the workspace's page wants it, as in a call. */
-interface LocalPowerService {
-  releaseKeepAwake(): void;
-  keepsAwake(): boolean;
-}
-
 export function setupLocalPowerService({
   desktop: { channels, presence },
   workspacePage,
-}: Pick<PageModuleGround, 'desktop' | 'workspacePage'>): LocalPowerService {
+}: Pick<PageModuleGround, 'desktop' | 'workspacePage'>) {
   let release: (() => void) | null = null;
 
   function releaseKeepAwake() {

@@ -6,13 +6,7 @@ import { WHATSAPP_PARTITION } from './browser-partitions.ts';
 import { type ScreeningRules, screenFilterRequest } from './request-screening.ts';
 import type { UserPartitions } from './user-partitions.ts';
 
-export interface PartitionFence {
-  /**
-   * Before any view of the partition is made: keeps its pages from what the person is not to meet,
-   * and from this computer and its network. Nothing happens for a partition that is not kept.
-   */
-  applyFilterToPartition(partition: string): void;
-}
+export type PartitionFence = ReturnType<typeof createPartitionFence>;
 
 interface PartitionFencePorts {
   readonly sessions: Pick<Sessions, 'fromPartition'>;
@@ -28,10 +22,14 @@ export function createPartitionFence({
   siteFilter,
   admitsPeer,
   platform,
-}: PartitionFencePorts): PartitionFence {
+}: PartitionFencePorts) {
   const fenced = new Set<Session>();
 
   return Object.freeze({
+    /**
+     * Before any view of the partition is made: keeps its pages from what the person is not to meet,
+     * and from this computer and its network. Nothing happens for a partition that is not kept.
+     */
     applyFilterToPartition(partition: string) {
       if (!partition.startsWith('persist:')) return;
       partitions.recordUserPartition(partition);

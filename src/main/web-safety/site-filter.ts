@@ -10,7 +10,6 @@ import {
   applyRuntimePolicyOverride,
   DEFAULT_POLICY_SNAPSHOT,
   FAIL_CLOSED_POLICY_SNAPSHOT,
-  type FilterPolicySnapshot,
   isMachinePolicyOverride,
   type MachinePolicyOverride,
   readActivePolicySnapshot,
@@ -20,27 +19,7 @@ import { DEFAULT_BLACKLIST, DEFAULT_WHITELIST } from './known-hosts.ts';
 /** `whitelist`: allowed because the host is on an allow list. */
 export type SiteFilterDecision = 'allowed' | 'blocked' | 'whitelist';
 
-export interface SiteFilter {
-  /** An address that does not parse is blocked. */
-  evaluateUrl(url: string): SiteFilterDecision;
-  /** The radio plays over https alone, even while the filter is off. */
-  evaluateRadioUrl(url: string): SiteFilterDecision;
-  /** Reads the stored policy anew; until the first time the default one holds. */
-  refreshLists(): void;
-  /** Told after every refresh, with the new policy in force; answers the removal. */
-  onFilterPolicyChanged(listener: () => void): () => void;
-  getActiveFilterPolicySnapshot(): FilterPolicySnapshot;
-  getEffectiveFilterPolicyState(): EffectivePolicyState;
-  setMachinePolicyOverride(override: unknown): OverrideAnswer;
-}
-
-interface EffectivePolicyState {
-  readonly revision: number;
-  readonly policyHash: string;
-  readonly effectivePolicy: FilterPolicySnapshot['policy'];
-  readonly effectivePolicyEnabled: boolean;
-  readonly machinePolicyOverride: MachinePolicyOverride;
-}
+export type SiteFilter = ReturnType<typeof createSiteFilter>;
 
 type OverrideAnswer =
   | { readonly success: true; readonly policyOverride: MachinePolicyOverride }
@@ -54,11 +33,7 @@ interface SiteFilterPorts {
 }
 
 /** Decides for every address that is browsed to inside the workspace whether it may load. */
-export function createSiteFilter({
-  stores,
-  categoryOf,
-  warn = console.warn,
-}: SiteFilterPorts): SiteFilter {
+export function createSiteFilter({ stores, categoryOf, warn = console.warn }: SiteFilterPorts) {
   let active = DEFAULT_POLICY_SNAPSHOT;
   let override: MachinePolicyOverride = null;
   const decisions = recentDecisions();
@@ -108,12 +83,16 @@ export function createSiteFilter({
   }
 
   return Object.freeze({
+    /** An address that does not parse is blocked. */
     evaluateUrl,
+    /** The radio plays over https alone, even while the filter is off. */
     evaluateRadioUrl(url: string) {
       const address = parseUrl(url);
       return address?.protocol === 'https:' ? evaluateUrl(address.href) : 'blocked';
     },
+    /** Reads the stored policy anew; until the first time the default one holds. */
     refreshLists,
+    /** Told after every refresh, with the new policy in force; answers the removal. */
     onFilterPolicyChanged: changed.add,
     getActiveFilterPolicySnapshot: () => active,
     getEffectiveFilterPolicyState: () =>
@@ -124,7 +103,7 @@ export function createSiteFilter({
         effectivePolicyEnabled: active.enabled,
         machinePolicyOverride: override,
       }),
-    setMachinePolicyOverride(next: unknown) {
+    setMachinePolicyOverride(next: unknown): OverrideAnswer {
       const isValid = isMachinePolicyOverride(next);
       if (isValid) {
         guarded(warn, '[site-filter] keeping the machine override', () =>

@@ -4,11 +4,7 @@ import { guarded, type Log, safely } from '../../shared/guarded.ts';
 import type { SettingsStores } from '../page-gate/settings-stores.ts';
 
 /** Which partitions embedded views have used: all that must be cleared when browsing data goes. */
-export interface UserPartitions {
-  recordUserPartition(partition: string): void;
-  /** Those recorded, then those found on the disk besides. */
-  listAllUserPartitions(): readonly string[];
-}
+export type UserPartitions = ReturnType<typeof createUserPartitions>;
 
 interface UserPartitionPorts {
   readonly stores: Pick<SettingsStores, 'open'>;
@@ -21,7 +17,7 @@ export function createUserPartitions({
   stores,
   sessionData,
   warn = console.warn,
-}: UserPartitionPorts): UserPartitions {
+}: UserPartitionPorts) {
   const open = () => stores.open({ name: 'user-partitions' });
 
   function recorded(): readonly string[] {
@@ -54,6 +50,7 @@ export function createUserPartitions({
         open().set('partitions', next),
       );
     },
+    /** Those recorded, then those found on the disk besides. */
     listAllUserPartitions: () => [...new Set([...recorded(), ...onDisk()])],
   });
 }

@@ -13,16 +13,7 @@ import {
 } from './login-item.ts';
 
 /** The one object that reads and writes the login item; the menu and the page both come here. */
-export interface LoginItemOwner {
-  /** False where the program cannot be opened so: then nothing here does anything. */
-  offered(): boolean;
-  /** The computer's last answer, off before the first one; it is not asked. */
-  current(): boolean;
-  read(): Promise<LoginItemAnswer>;
-  choose(on: unknown): Promise<LoginItemAnswer>;
-  /** Opens the page of the computer's settings where macOS wants the person's word. */
-  openApprovalPage(): Promise<void>;
-}
+export type LoginItemOwner = ReturnType<typeof createLoginItemOwner>;
 
 interface LoginItemOwnerOptions {
   readonly items: LoginItems;
@@ -37,7 +28,7 @@ interface LoginItemOwnerOptions {
 
 const APPROVAL_PAGE = 'x-apple.systempreferences:com.apple.LoginItems-Settings.extension';
 
-export function createLoginItemOwner(options: LoginItemOwnerOptions): LoginItemOwner {
+export function createLoginItemOwner(options: LoginItemOwnerOptions) {
   const { items, place, record, openAddress, changed = () => {}, log } = options;
   const tell = (what: string) => log(`open at login: ${what}`);
   const isOffered = loginItemOffered(place);
@@ -92,16 +83,19 @@ export function createLoginItemOwner(options: LoginItemOwnerOptions): LoginItemO
   }
 
   if (isOffered) void asked.run(begin);
-  return Object.freeze<LoginItemOwner>({
+  return Object.freeze({
+    /** False where the program cannot be opened so: then nothing here does anything. */
     offered: () => isOffered,
+    /** The computer's last answer, off before the first one; it is not asked. */
     current: () => last,
     read: async () => (isOffered ? asked.run(readNow) : NOT_OFFERED),
-    async choose(on) {
+    async choose(on: unknown) {
       if (!isOffered) return NOT_OFFERED;
       if (isBoolean(on)) return asked.run(() => chooseNow(on));
       tell('LOCAL_LOGIN_ITEM_CHOICE_REFUSED');
       return asked.run(() => readLoginItem(items, place));
     },
+    /** Opens the page of the computer's settings where macOS wants the person's word. */
     openApprovalPage,
   });
 }

@@ -9,13 +9,7 @@ type RequestKind = (typeof MEDIA_REQUEST_KINDS)[number];
 type AccessStatus = 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown';
 
 /** Whether the computer itself lets the program hear and see. Nothing here ever fails. */
-export interface MediaAccess {
-  status(kind: AccessKind): Promise<AccessStatus>;
-  /** macOS asks the person first where they have not said it yet. */
-  request(kind: RequestKind): Promise<boolean>;
-  /** The page of the system's own settings where the person changes it. */
-  openSettings(kind: AccessKind): Promise<void>;
-}
+export type MediaAccess = ReturnType<typeof createMediaAccess>;
 
 /** What the program's bundle must say on macOS before the system asks the person. */
 const MAC_USAGE_DESCRIPTION_KEYS = {
@@ -44,7 +38,7 @@ export function createMediaAccess(
     outside,
   }: Pick<PageDesktop, 'application' | 'deviceAccess' | 'outside'>,
   bundle: Pick<BundleProperties, 'declares'>,
-): MediaAccess {
+) {
   const isMac = platform === 'darwin';
   /** A system that says nothing leaves it to the program; macOS always has something to say. */
   const unsaid = isMac ? 'unknown' : 'granted';
@@ -61,9 +55,10 @@ export function createMediaAccess(
   }
   const status = (kind: AccessKind) => said<AccessStatus>(deviceAccess.status(kind), unsaid);
 
-  return Object.freeze<MediaAccess>({
+  return Object.freeze({
     status,
-    async request(kind) {
+    /** macOS asks the person first where they have not said it yet. */
+    async request(kind: RequestKind) {
       if (!isMac) return (await status(kind)) === 'granted';
       const key = MAC_USAGE_DESCRIPTION_KEYS[kind];
       if (bundle.declares(key)) return said(deviceAccess.ask(kind), false);
@@ -73,7 +68,8 @@ export function createMediaAccess(
       );
       return false;
     },
-    async openSettings(kind) {
+    /** The page of the system's own settings where the person changes it. */
+    async openSettings(kind: AccessKind) {
       const address = SETTINGS_PAGES[platform]?.[kind];
       if (address === undefined) return;
       // Only a program that has asked stands in the list there.

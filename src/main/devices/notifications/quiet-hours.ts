@@ -3,12 +3,7 @@ import { type Clock, systemClock, wait } from '../../../shared/timers.ts';
 import { windowsPowerShellPath } from '../../utils/power-shell.ts';
 
 /** Whether Windows itself keeps notifications back now: in quiet time, in a presentation or a game. */
-export interface QuietHours {
-  /** Answers at once, from the last probe. */
-  isOsQuietHoursActive(): boolean;
-  /** Begins a probe when the last one is older; it serves whoever asks later. */
-  refreshIfStale(maxAgeMs: number): void;
-}
+export type QuietHours = ReturnType<typeof createQuietHours>;
 
 const POLL_INTERVAL_MS = 45_000;
 const PS_TIMEOUT_MS = 4000;
@@ -31,7 +26,7 @@ export function createQuietHours({
   /** The folder of Windows. */
   readonly systemRoot: () => string | undefined;
   readonly clock?: Clock | undefined;
-}): QuietHours {
+}) {
   let isQuiet = false;
   let isPolling = false;
   let probedAt = Number.NEGATIVE_INFINITY;
@@ -54,11 +49,13 @@ export function createQuietHours({
   }
 
   return Object.freeze({
+    /** Answers at once, from the last probe. */
     isOsQuietHoursActive() {
       if (platform !== 'win32') return false;
       void poll();
       return isQuiet;
     },
+    /** Begins a probe when the last one is older; it serves whoever asks later. */
     refreshIfStale(maxAgeMs: number) {
       if (platform !== 'win32') return;
       if (!isPolling) void poll();

@@ -4,13 +4,9 @@ import { safely } from '../../../shared/guarded.ts';
 const SHOWN_NOTIFICATIONS_MAX = 1000;
 
 /** The notifications that still stand, so that a lock or a cover can take them off the screen. */
-export interface ShownNotifications {
-  rememberShownNotification(notification: Notification): void;
-  /** Answers how many there were. */
-  withdrawShownNotifications(): number;
-}
+export type ShownNotifications = ReturnType<typeof createShownNotifications>;
 
-export function createShownNotifications(): ShownNotifications {
+export function createShownNotifications() {
   const shown = new Set<Notification>();
 
   function close(notification: Notification) {
@@ -26,6 +22,7 @@ export function createShownNotifications(): ShownNotifications {
       const [oldest] = shown;
       if (oldest && shown.size > SHOWN_NOTIFICATIONS_MAX) close(oldest);
     },
+    /** Answers how many there were. */
     withdrawShownNotifications() {
       const all = [...shown];
       for (const notification of all) close(notification);

@@ -4,11 +4,7 @@ import { fetchRadioJson } from '../requests/fetch-json.ts';
 import type { HopPolicy } from '../requests/hop-policy.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
 
-export interface DirectoryRequests {
-  getJson(url: string, signal: AbortSignal): Promise<unknown>;
-  /** For work that begins now: answers whose failure it was. */
-  watch(): (error: unknown) => RadioDirectoryFailure;
-}
+export type DirectoryRequests = ReturnType<typeof directoryRequests>;
 
 /** Asks the directory's hosts. A name of theirs that was found shows that the computer is online. */
 export function directoryRequests({
@@ -19,10 +15,10 @@ export function directoryRequests({
   readonly request: RadioRequest;
   readonly policy: HopPolicy;
   readonly clock: Clock;
-}): DirectoryRequests {
+}) {
   let resolutions = 0;
-  return Object.freeze<DirectoryRequests>({
-    getJson: (url, signal) =>
+  return Object.freeze({
+    getJson: (url: string, signal: AbortSignal) =>
       fetchRadioJson(url, {
         request,
         policy,
@@ -35,9 +31,10 @@ export function directoryRequests({
         },
       }),
 
+    /** For work that begins now: answers whose failure it was. */
     watch() {
       const before = resolutions;
-      return error => {
+      return (error: unknown) => {
         if (error instanceof RadioDirectoryFailure) return error;
         const { code, detail } = asRadioFailure(error, 'directory unreachable');
         const isOnline = code === 'blocked-by-site-filter' || resolutions > before;

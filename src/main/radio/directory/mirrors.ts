@@ -10,12 +10,6 @@ import {
   RadioDirectoryFailure,
 } from './directory-requests.ts';
 
-interface Mirrors {
-  /** The first answer of a few mirrors; whatever else was asked ends with it. */
-  getJson(pathAndQuery: string, signal: AbortSignal, timeoutMs?: number): Promise<unknown>;
-  dispose(): void;
-}
-
 export function directoryMirrors({
   requests,
   random,
@@ -24,7 +18,7 @@ export function directoryMirrors({
   readonly requests: DirectoryRequests;
   readonly random: () => number;
   readonly clock: Clock;
-}): Mirrors {
+}) {
   const disposed = new AbortController();
   let known: readonly string[] | null = null;
   /** All mirrors that were asked have failed: the next search looks for a newer list first. */
@@ -79,8 +73,9 @@ export function directoryMirrors({
     });
   }
 
-  return Object.freeze<Mirrors>({
-    async getJson(pathAndQuery, signal, timeoutMs = Number.POSITIVE_INFINITY) {
+  return Object.freeze({
+    /** The first answer of a few mirrors; whatever else was asked ends with it. */
+    async getJson(pathAndQuery: string, signal: AbortSignal, timeoutMs = Number.POSITIVE_INFINITY) {
       const ended = new AbortController();
       try {
         const answer = await raceRadioDeadline(

@@ -1,8 +1,4 @@
-import {
-  type RadioQuery,
-  type RadioStation,
-  SEARCH_MAX_STATIONS,
-} from '../../../shared/contracts/radio.ts';
+import { type RadioQuery, SEARCH_MAX_STATIONS } from '../../../shared/contracts/radio.ts';
 import { isUuid } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import { keepNewest } from '../../utils/keep-newest.ts';
@@ -23,13 +19,7 @@ type StationLookup =
   | { readonly kind: 'unknown' }
   | { readonly kind: 'unreachable' };
 
-export interface RadioDirectory {
-  /** Fails with a `RadioDirectoryFailure` alone. */
-  searchStations(query: RadioQuery, signal: AbortSignal): Promise<readonly RadioStation[]>;
-  /** Fails only when the signal fires, which is also what bounds it. */
-  lookupStation(id: string, signal: AbortSignal): Promise<StationLookup>;
-  dispose(): void;
-}
+export type RadioDirectory = ReturnType<typeof createRadioDirectory>;
 
 /** The public list of radio stations, kept by volunteers on several mirrors. */
 export function createRadioDirectory({
@@ -43,7 +33,7 @@ export function createRadioDirectory({
   /** From 0 up to but not including 1. */
   readonly random?: (() => number) | undefined;
   readonly clock?: Clock | undefined;
-}): RadioDirectory {
+}) {
   const requests = directoryRequests({ request, policy, clock });
   const mirrors = directoryMirrors({ requests, random, clock });
   /** Looked up without a question to the directory; the least recently used first. */
@@ -66,8 +56,9 @@ export function createRadioDirectory({
     }
   }
 
-  return Object.freeze<RadioDirectory>({
-    async searchStations(query, signal) {
+  return Object.freeze({
+    /** Fails with a `RadioDirectoryFailure` alone. */
+    async searchStations(query: RadioQuery, signal: AbortSignal) {
       const failureOf = requests.watch();
       try {
         const answer = await mirrors.getJson(searchPath(query), signal, SEARCH_DEADLINE_MS);
@@ -81,7 +72,8 @@ export function createRadioDirectory({
       }
     },
 
-    async lookupStation(id, signal) {
+    /** Fails only when the signal fires, which is also what bounds it. */
+    async lookupStation(id: string, signal: AbortSignal): Promise<StationLookup> {
       if (!isUuid(id)) return { kind: 'unknown' };
       const station = known.get(id);
       const looked = station ? ({ kind: 'found', station } as const) : await askFor(id, signal);

@@ -12,16 +12,8 @@ export function parseIcyMetaint(raw: string | undefined): IcyMetaint {
   return isInterval ? { kind: 'interval', bytes } : { kind: 'invalid' };
 }
 
-interface IcyMetadataStripper {
-  /** Answers the sound of a chunk as views into it, and tells each block that ends with it. */
-  push(chunk: Uint8Array): readonly Uint8Array[];
-}
-
 /** Takes the text out of one stream, wherever its chunks begin and end. */
-export function icyMetadataStripper(
-  metaint: number,
-  onMetadata: (block: Uint8Array) => void,
-): IcyMetadataStripper {
+export function icyMetadataStripper(metaint: number, onMetadata: (block: Uint8Array) => void) {
   if (!Number.isInteger(metaint) || metaint < 1 || metaint > ICY_MAX_METAINT) {
     throw new RangeError(`icy-metaint out of range: ${metaint}`);
   }
@@ -30,6 +22,7 @@ export function icyMetadataStripper(
   let filled = 0;
 
   return Object.freeze({
+    /** Answers the sound of a chunk as views into it, and tells each block that ends with it. */
     push(chunk: Uint8Array) {
       const audio: Uint8Array[] = [];
       for (let at = 0; at < chunk.length; ) {

@@ -1,14 +1,8 @@
 import type { Clock } from '../../../shared/timers.ts';
 import { parseStreamTitle } from '../formats/stream-title.ts';
 
-interface NowPlaying {
-  /** Takes what the station sent between its music. */
-  hear(metadata: Uint8Array): void;
-  end(): void;
-}
-
 /** Tells each new title once, however often the station repeats itself. */
-export function nowPlaying(clock: Clock, tell: (title: string | null) => void): NowPlaying {
+export function nowPlaying(clock: Clock, tell: (title: string | null) => void) {
   /** Before the first one, anything is news: also that there is no title. */
   let told: string | null | undefined;
   let readAt = Number.NEGATIVE_INFINITY;
@@ -27,7 +21,8 @@ export function nowPlaying(clock: Clock, tell: (title: string | null) => void): 
   }
 
   return {
-    hear(metadata) {
+    /** Takes what the station sent between its music. */
+    hear(metadata: Uint8Array) {
       if (ended) return;
       const isWaiting = newest !== null;
       newest = metadata;

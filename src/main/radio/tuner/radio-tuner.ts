@@ -18,27 +18,9 @@ import {
   type StationPorts,
 } from './open-station.ts';
 import { buildRadioStreamUrl, createRadioToken, parseRadioStreamUrl } from './stream-address.ts';
-import { refuseStream, type StreamAnswer, type StreamToken, streamToken } from './stream-token.ts';
+import { refuseStream, type StreamToken, streamToken } from './stream-token.ts';
 
-export interface RadioTuner {
-  /** Finds the station's music; the owner is the page that may play it. */
-  tune(stationId: string, ownerId: number): Promise<RadioTuneResult>;
-  stop(token: string, ownerId: number): void;
-  /** The page is gone. */
-  releaseOwner(ownerId: number): void;
-  /** The rules for addresses have changed. */
-  revalidate(): void;
-  handleStreamRequest(request: {
-    readonly method: string;
-    readonly url: string;
-  }): Promise<StreamAnswer>;
-  getStatus(): {
-    readonly liveTokens: number;
-    readonly activeStreams: number;
-    readonly tunesInFlight: number;
-  };
-  dispose(): void;
-}
+export type RadioTuner = ReturnType<typeof createRadioTuner>;
 
 export type EmitNowPlaying = (ownerId: number, news: RadioNowPlaying) => void;
 
@@ -70,7 +52,7 @@ export function createRadioTuner({
   emitNowPlaying,
   randomToken = createRadioToken,
   clock = systemClock,
-}: RadioTunerPorts): RadioTuner {
+}: RadioTunerPorts) {
   const stationPorts: StationPorts = { request, policy, clock };
   /** The oldest first. */
   const tokens = new Map<string, OwnedToken>();
@@ -139,8 +121,9 @@ export function createRadioTuner({
     return answer;
   }
 
-  return Object.freeze<RadioTuner>({
-    async tune(stationId, ownerId) {
+  return Object.freeze({
+    /** Finds the station's music; the owner is the page that may play it. */
+    async tune(stationId: string, ownerId: number): Promise<RadioTuneResult> {
       if (disposed) return refused('radio-unavailable');
       const tune = beginTune(ownerId);
       if (tune === null) return refused('network');
@@ -154,18 +137,20 @@ export function createRadioTuner({
         tunes.delete(tune);
       }
     },
-    stop(token, ownerId) {
+    stop(token: string, ownerId: number) {
       const owned = tokens.get(token);
       if (owned?.ownerId === ownerId) owned.stream.revoke();
     },
-    releaseOwner(ownerId) {
+    /** The page is gone. */
+    releaseOwner(ownerId: number) {
       for (const { stream } of tokensOf(ownerId)) stream.revoke();
       for (const tune of tunes) if (tune.ownerId === ownerId) endTune(tune);
     },
+    /** The rules for addresses have changed. */
     revalidate() {
       for (const { stream } of tokens.values()) stream.revalidate();
     },
-    async handleStreamRequest({ method, url }) {
+    async handleStreamRequest({ method, url }: { readonly method: string; readonly url: string }) {
       const owned = tokens.get(parseRadioStreamUrl(url) ?? '');
       return method === 'GET' && owned ? owned.stream.play() : refuseStream(403);
     },

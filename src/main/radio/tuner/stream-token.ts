@@ -35,14 +35,7 @@ type TokenState =
   /** For good. */
   | { readonly is: 'revoked' };
 
-export interface StreamToken {
-  readonly isPlaying: boolean;
-  /** Plays the station to whoever asks last. */
-  play(): Promise<StreamAnswer>;
-  /** Ends what the rules no longer allow; the token lives on, and each request is judged anew. */
-  revalidate(): void;
-  revoke(): void;
-}
+export type StreamToken = ReturnType<typeof streamToken>;
 
 interface StreamTokenPorts extends StationPorts {
   /** The station's own address, which no page learns. */
@@ -54,7 +47,7 @@ interface StreamTokenPorts extends StationPorts {
 }
 
 /** The life of one tuned station, from the tune to the end of its token. */
-export function streamToken(primed: OpenedStation, ports: StreamTokenPorts): StreamToken {
+export function streamToken(primed: OpenedStation, ports: StreamTokenPorts) {
   const { clock, policy, listedUrl, hasRoom, onTitle, onRevoked } = ports;
   const titles = nowPlaying(clock, onTitle);
   let openedAt = clock.elapsed();
@@ -140,10 +133,12 @@ export function streamToken(primed: OpenedStation, ports: StreamTokenPorts): Str
     get isPlaying() {
       return state.is === 'playing';
     },
+    /** Plays the station to whoever asks last. */
     async play() {
       const opened = takePrimed();
       return opened ? serve(opened) : reopen();
     },
+    /** Ends what the rules no longer allow; the token lives on, and each request is judged anew. */
     revalidate() {
       if (state.is !== 'primed' && state.is !== 'playing') return;
       if (isChainAllowed(state.opened, policy)) return;
