@@ -16,7 +16,7 @@ function Waiting() {
     <Card title={t('confirmTitle')}>
       <Steps step={t('busy')} />
       <div class="buttons">
-        <Ask action="cancelSignIn">{t('cancel')}</Ask>
+        <Ask action="cancelSignIn" says="cancel" />
       </div>
     </Card>
   );
@@ -44,10 +44,12 @@ function Question({ asked }: { readonly asked: AccountQuestion }) {
       )}
       {problem.text && <Problem>{problem.text}</Problem>}
       <div class="buttons">
-        <Ask action="confirmAccount" look="primary">
-          {t(workAccountNote ? 'workAccountContinue' : 'confirmYes')}
-        </Ask>
-        <Ask action="refuseAccount">{t(workAccountNote ? 'workAccountOther' : 'confirmNo')}</Ask>
+        <Ask
+          action="confirmAccount"
+          look="primary"
+          says={workAccountNote ? 'workAccountContinue' : 'confirmYes'}
+        />
+        <Ask action="refuseAccount" says={workAccountNote ? 'workAccountOther' : 'confirmNo'} />
       </div>
       {left > 0 && <p class="quiet">{t('confirmTimeLeft', { time: duration(left) })}</p>}
     </Card>

@@ -23,15 +23,14 @@ export function CoveredCard({ view }: CardProps<'covered'>) {
       <p class="quiet">{t('coverBound', { time: view.coverUntil })}</p>
       {forgot && <p>{t('coverForgotPinBody')}</p>}
       <div class="buttons">
-        <Ask action="stopRecordingAndLock">
-          {t(forgot ? 'coverStopSaveLock' : 'coverStopAndLock')}
-        </Ask>
+        <Ask
+          action="stopRecordingAndLock"
+          says={forgot ? 'coverStopSaveLock' : 'coverStopAndLock'}
+        />
       </div>
       <div class="links">
-        {!forgot && <Turn onTurn={() => setForgot(true)}>{t('forgotPin')}</Turn>}
-        <Ask action="quit" look="link">
-          {t('close')}
-        </Ask>
+        {!forgot && <Turn onTurn={() => setForgot(true)} says="forgotPin" />}
+        <Ask action="quit" look="link" says="close" />
       </div>
     </Card>
   );
@@ -43,9 +42,7 @@ export function CoveredSavingCard() {
     <Card title={t('lockedTitle')}>
       <Steps step={t('coverSaving')} />
       <div class="links">
-        <Ask action="quit" look="link">
-          {t('close')}
-        </Ask>
+        <Ask action="quit" look="link" says="close" />
       </div>
     </Card>
   );

@@ -40,9 +40,7 @@ export function DocumentReader({ reading }: { readonly reading: DocumentReading 
       </article>
       {link === null ? (
         <div class="buttons">
-          <Ask action="closeDocument" look="primary">
-            {t('back')}
-          </Ask>
+          <Ask action="closeDocument" look="primary" says="back" />
         </div>
       ) : (
         <LinkQuestion link={link} address={links[link]} onClose={() => setLink(null)} />
@@ -76,12 +74,8 @@ function LinkQuestion({ link, address, onClose }: LinkQuestionProps) {
         {t('openLinkTitle')} <bdi dir="ltr">{address}</bdi>
       </p>
       <div class="buttons">
-        <Turn look="primary" onTurn={open}>
-          {t('openLinkButton')}
-        </Turn>
-        <Turn look="plain" onTurn={onClose}>
-          {t('cancel')}
-        </Turn>
+        <Turn look="primary" onTurn={open} says="openLinkButton" />
+        <Turn look="plain" onTurn={onClose} says="cancel" />
       </div>
     </div>
   );

@@ -29,10 +29,8 @@ function Declined() {
     <Card title={t('termsTitle')}>
       <p>{t('termsDeclinedBody')}</p>
       <div class="buttons">
-        <Ask action="closeDocument" look="primary">
-          {t('readAgain')}
-        </Ask>
-        <Ask action="quit">{t('close')}</Ask>
+        <Ask action="closeDocument" look="primary" says="readAgain" />
+        <Ask action="quit" says="close" />
       </div>
     </Card>
   );
@@ -71,9 +69,7 @@ function Agreement({ documents, ticks }: AgreementProps) {
               <strong id={kind}>{t(DOCUMENT_NAMES[kind])}</strong>
               <small>{t('documentVersion', { version: versions[kind] })}</small>
             </div>
-            <Ask action="readDocument" values={[kind]} about={kind}>
-              {t('readDocument')}
-            </Ask>
+            <Ask action="readDocument" values={[kind]} about={kind} says="readDocument" />
           </li>
         ))}
       </ul>
@@ -90,7 +86,7 @@ function Agreement({ documents, ticks }: AgreementProps) {
           <button type="submit" class="primary" disabled={!adult || !accepted || view.busy}>
             {t('termsAgree')}
           </button>
-          <Ask action="declineDocuments">{t('termsDecline')}</Ask>
+          <Ask action="declineDocuments" says="termsDecline" />
         </div>
       </form>
     </Card>

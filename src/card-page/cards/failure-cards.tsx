@@ -11,11 +11,9 @@ export function UnavailableCard({ view }: CardProps<'unavailable'>) {
       <p>{isLostForGood ? t('keyLostBody') : sentence(code, { part, space })}</p>
       {isLostForGood && <p>{t('keyLostStartOverBody')}</p>}
       <div class="buttons">
-        <Ask action="retry" look="primary">
-          {t('retry')}
-        </Ask>
-        <Ask action="showProfileFolder">{t('noWayInShowFolder')}</Ask>
-        <Ask action="quit">{t('close')}</Ask>
+        <Ask action="retry" look="primary" says="retry" />
+        <Ask action="showProfileFolder" says="noWayInShowFolder" />
+        <Ask action="quit" says="close" />
       </div>
       <p class="quiet">{t('reference', { code })}</p>
     </Card>
@@ -28,18 +26,12 @@ export function PageUnavailableCard() {
     <Card title={t('unavailableTitle')}>
       <p>{t('pageUnavailable')}</p>
       <div class="buttons">
-        <Ask action="retry" look="primary">
-          {t('retry')}
-        </Ask>
-        <Ask action="lockNow">{t('menuLockNow')}</Ask>
+        <Ask action="retry" look="primary" says="retry" />
+        <Ask action="lockNow" says="menuLockNow" />
       </div>
       <div class="links">
-        <Ask action="backUp" look="link">
-          {t('menuBackUp')}
-        </Ask>
-        <Ask action="restore" look="link">
-          {t('menuRestore')}
-        </Ask>
+        <Ask action="backUp" look="link" says="menuBackUp" />
+        <Ask action="restore" look="link" says="menuRestore" />
       </div>
     </Card>
   );

@@ -57,13 +57,11 @@ function OneWay({ notices }: NoticesProps) {
       )}
       {problem.text && <Problem>{problem.text}</Problem>}
       <div class="buttons">
-        <Ask action="signIn" look="primary" disabled={problem.waits}>
-          {t('firstRunButton')}
-        </Ask>
-        <Ask action="cancelSignIn">{t('cancel')}</Ask>
+        <Ask action="signIn" look="primary" disabled={problem.waits} says="firstRunButton" />
+        <Ask action="cancelSignIn" says="cancel" />
       </div>
       <div class="links">
-        <FromBackup />
+        <Ask action="restore" look="link" says="menuRestore" />
       </div>
       <Notices codes={notices} />
     </Card>
@@ -90,9 +88,8 @@ function ChooseWay({ signIn, notices, typedCode }: SignInWithCode & NoticesProps
             action="signIn"
             values={valuesFor(way, hasCode ? code : '')}
             look={way === (last ?? ways[0]) ? 'primary' : 'plain'}
-          >
-            {t(WAY_BUTTON_KEYS[way])}
-          </Ask>
+            says={WAY_BUTTON_KEYS[way]}
+          />
         ))}
       </div>
       {hasCode && <p class="quiet">{t('inviteCodeEmailNote')}</p>}
@@ -100,21 +97,11 @@ function ChooseWay({ signIn, notices, typedCode }: SignInWithCode & NoticesProps
         <p class="quiet">{t('signInLastTime', { way: t(WAY_NAME_KEYS[last]) })}</p>
       )}
       <div class="links">
-        <Turn onTurn={() => setHasCode(!hasCode)}>{t(hasCode ? 'back' : 'inviteCodeLink')}</Turn>
-        {!hasCode && <FromBackup />}
+        <Turn onTurn={() => setHasCode(!hasCode)} says={hasCode ? 'back' : 'inviteCodeLink'} />
+        {!hasCode && <Ask action="restore" look="link" says="menuRestore" />}
       </div>
       <Notices codes={notices} />
     </Card>
-  );
-}
-
-/** For a person whose workspace was on another computer. */
-function FromBackup() {
-  const { t } = useCard();
-  return (
-    <Ask action="restore" look="link">
-      {t('menuRestore')}
-    </Ask>
   );
 }
 
@@ -140,7 +127,7 @@ function UnderWay({ signIn }: { readonly signIn: SignInView }) {
         <p>{t('signInPressProviderOnPage', { way: t(WAY_NAME_KEYS[way]) })}</p>
       )}
       <div class="buttons">
-        <Ask action="cancelSignIn">{t('cancel')}</Ask>
+        <Ask action="cancelSignIn" says="cancel" />
       </div>
     </Card>
   );

@@ -1,9 +1,8 @@
 import type { SignInView } from '../../shared/contracts/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
-import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 import { type Typed, TypedForm } from '../parts/typed.tsx';
-import { HeldTime } from './held-time.tsx';
+import { HeldUntil } from './held-until.tsx';
 import { SignInRefused } from './sign-in-refused.tsx';
 
 export interface SignInWithCode {
@@ -25,12 +24,7 @@ export function HeldCode({ signIn, typedCode }: SignInWithCode) {
         button={t('continue')}
         typed={typedCode}
       />
-      <HeldTime signIn={signIn} />
-      <div class="links">
-        <Ask action="dropSignIn" look="link">
-          {t('signInAnotherWay')}
-        </Ask>
-      </div>
+      <HeldUntil signIn={signIn} />
     </Card>
   );
 }

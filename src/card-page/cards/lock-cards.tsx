@@ -37,7 +37,7 @@ export function LockedCard() {
         problem={problem}
       />
       <div class="links">
-        <Turn onTurn={() => setUsesKey(true)}>{t('forgotPin')}</Turn>
+        <Turn onTurn={() => setUsesKey(true)} says="forgotPin" />
       </div>
     </Card>
   );
@@ -88,16 +88,12 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
         problem={problem}
       />
       <div class="links">
-        {onBack && <Turn onTurn={onBack}>{t('back')}</Turn>}
-        <Ask action="closeOver" look="link">
-          {t('back')}
-        </Ask>
+        {onBack && <Turn onTurn={onBack} says="back" />}
+        <Ask action="closeOver" look="link" says="back" />
         {offers('showProfileFolder') && (
-          <Turn onTurn={() => setHasNoKey(true)}>{t('noRecoveryKeyLink')}</Turn>
+          <Turn onTurn={() => setHasNoKey(true)} says="noRecoveryKeyLink" />
         )}
-        <Ask action="quit" look="link">
-          {t('close')}
-        </Ask>
+        <Ask action="quit" look="link" says="close" />
       </div>
     </Card>
   );

@@ -19,9 +19,7 @@ export function ResultCard({ view }: CardProps<'result'>) {
       <p>{ok ? t(titles.body) : sentence(code ?? '')}</p>
       {damagedFiles && <p>{t('damagedFiles', { n: damagedFiles })}</p>}
       <div class="buttons">
-        <Ask action="dismissResult" look="primary">
-          {t('continue')}
-        </Ask>
+        <Ask action="dismissResult" look="primary" says="continue" />
       </div>
       {!ok && code && <p class="quiet">{t('reference', { code })}</p>}
     </Card>
@@ -39,11 +37,9 @@ export function NoticeCard({ view }: CardProps<'notice'>) {
       {problem.text && <Problem>{problem.text}</Problem>}
       {offers('cancelSignIn') && <Steps step={t(view.signingIn ? 'firstRunWaiting' : 'busy')} />}
       <div class="buttons">
-        <Ask action="dismissNotices" look="primary">
-          {t('ok')}
-        </Ask>
-        <Ask action="removePreviousDevice">{t('removeOldComputer')}</Ask>
-        <Ask action="cancelSignIn">{t('cancel')}</Ask>
+        <Ask action="dismissNotices" look="primary" says="ok" />
+        <Ask action="removePreviousDevice" says="removeOldComputer" />
+        <Ask action="cancelSignIn" says="cancel" />
       </div>
     </Card>
   );

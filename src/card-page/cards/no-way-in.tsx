@@ -11,10 +11,8 @@ export function NoWayIn({ onFoundKey }: { readonly onFoundKey: () => void }) {
       <p>{t('noWayInStillBody')}</p>
       <p>{t('noWayInStartOverBody')}</p>
       <div class="buttons">
-        <Turn look="primary" onTurn={onFoundKey}>
-          {t('noWayInFoundKey')}
-        </Turn>
-        <Ask action="showProfileFolder">{t('noWayInShowFolder')}</Ask>
+        <Turn look="primary" onTurn={onFoundKey} says="noWayInFoundKey" />
+        <Ask action="showProfileFolder" says="noWayInShowFolder" />
       </div>
     </Card>
   );

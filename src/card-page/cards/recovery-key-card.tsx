@@ -30,10 +30,9 @@ export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
           look="primary"
           disabled={!keyConfirmable}
           about="recovery-key"
-        >
-          {t('recoveryKeyWritten')}
-        </Ask>
-        <Ask action="closeOver">{t('recoveryKeyKeep')}</Ask>
+          says="recoveryKeyWritten"
+        />
+        <Ask action="closeOver" says="recoveryKeyKeep" />
       </div>
       <Notices codes={view.firstRunNotices} />
     </Card>

@@ -19,7 +19,7 @@ export function RemoveWorkspaceCard({ view }: CardProps<'remove-workspace'>) {
       ) : (
         <>
           <div class="buttons">
-            <Ask action="startBackup">{t('removeWorkspaceBackupFirst')}</Ask>
+            <Ask action="startBackup" says="removeWorkspaceBackupFirst" />
           </div>
           <Proof button={t('continue')} problem={error} />
           <TypedForm
@@ -34,12 +34,8 @@ export function RemoveWorkspaceCard({ view }: CardProps<'remove-workspace'>) {
       )}
       {view.busy && <output>{t('busy')}</output>}
       <div class="links">
-        <Ask action="cancelRemoval" look="link">
-          {t('cancel')}
-        </Ask>
-        <Ask action="closeOver" look="link">
-          {t('closeOver')}
-        </Ask>
+        <Ask action="cancelRemoval" look="link" says="cancel" />
+        <Ask action="closeOver" look="link" says="closeOver" />
       </div>
     </Card>
   );
@@ -54,10 +50,8 @@ export function RemovalUnfinishedCard() {
       {!offers('keepWhatIsLeft') && <p>{t('removalUnfinishedLost')}</p>}
       {problem.text && <Problem>{problem.text}</Problem>}
       <div class="buttons">
-        <Ask action="finishRemoval" look="primary">
-          {t('removalUnfinishedFinish')}
-        </Ask>
-        <Ask action="keepWhatIsLeft">{t('removalUnfinishedKeep')}</Ask>
+        <Ask action="finishRemoval" look="primary" says="removalUnfinishedFinish" />
+        <Ask action="keepWhatIsLeft" says="removalUnfinishedKeep" />
       </div>
     </Card>
   );

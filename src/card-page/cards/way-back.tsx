@@ -4,7 +4,7 @@ import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 import { ComputerFacts } from '../parts/computer-facts.tsx';
 import { Steps } from '../parts/progress.tsx';
-import { HeldTime } from './held-time.tsx';
+import { HeldUntil } from './held-until.tsx';
 import { SignInRefused } from './sign-in-refused.tsx';
 
 /** The account is full: an old computer has to make room for this one. */
@@ -20,8 +20,7 @@ export function WayBack({ signIn }: { readonly signIn: SignInView }) {
         <SignInRefused signIn={signIn} />
       )}
       {computers ? <Computers computers={computers} /> : <Steps step={t('busy')} />}
-      <HeldTime signIn={signIn} />
-      <Leave />
+      <HeldUntil signIn={signIn} />
     </Card>
   );
 }
@@ -40,9 +39,8 @@ function Computers({ computers }: { readonly computers: readonly ComputerView[] 
                 action="pickWayBackComputer"
                 values={[computer.deviceId]}
                 about={computer.deviceId}
-              >
-                {t('computerRemove')}
-              </Ask>
+                says="computerRemove"
+              />
             ) : (
               <small>{t('wayBackNotRemovable')}</small>
             )}
@@ -60,24 +58,10 @@ export function WayBackConfirm({ signIn }: { readonly signIn: SignInView }) {
     <Card title={chosen ? t('removeComputerTitle', { name: chosen.name }) : t('wayBackTitle')}>
       <p>{t(chosen ? 'removeComputerBody' : 'wayBackGone')}</p>
       <div class="buttons">
-        <Ask action="takeWayBack" look="primary">
-          {t('wayBackRemove')}
-        </Ask>
-        <Ask action="pickWayBackComputer">{t('back')}</Ask>
+        <Ask action="takeWayBack" look="primary" says="wayBackRemove" />
+        <Ask action="pickWayBackComputer" says="back" />
       </div>
-      <HeldTime signIn={signIn} />
-      <Leave />
+      <HeldUntil signIn={signIn} />
     </Card>
-  );
-}
-
-function Leave() {
-  const { t } = useCard();
-  return (
-    <div class="links">
-      <Ask action="dropSignIn" look="link">
-        {t('signInAnotherWay')}
-      </Ask>
-    </div>
   );
 }

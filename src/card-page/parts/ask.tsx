@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import type { WindowAction } from '../../shared/contracts/local-window-contract.ts';
+import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { useCard } from '../card-context.ts';
 
 interface AskProps {
@@ -9,40 +10,40 @@ interface AskProps {
   readonly disabled?: boolean;
   /** The id of what the button is about, where several buttons say the same. */
   readonly about?: string | undefined;
-  readonly children: ComponentChildren;
+  readonly says?: UiKey;
+  /** In place of words of the program's own. */
+  readonly children?: ComponentChildren;
 }
 
 /** A button of the main side's; it is there only while the card offers its action. */
-export function Ask(props: AskProps) {
-  const { action, values = [], look = 'plain', disabled = false, about, children } = props;
-  const { view, act, offers } = useCard();
+export function Ask({ action, values = [], look = 'plain', says, children, ...props }: AskProps) {
+  const { view, act, offers, t } = useCard();
   if (!offers(action)) return null;
   return (
     <button
       type="button"
       class={look}
-      aria-describedby={about}
-      disabled={disabled || view.busy}
+      aria-describedby={props.about}
+      disabled={props.disabled || view.busy}
       onClick={() => act(action, ...values)}
     >
-      {children}
+      {says ? t(says) : children}
     </button>
   );
 }
 
-/** A button that only turns the card's own page. */
-export function Turn({
-  look = 'link',
-  onTurn,
-  children,
-}: {
+interface TurnProps {
   readonly look?: AskProps['look'];
   readonly onTurn: () => void;
-  readonly children: ComponentChildren;
-}) {
+  readonly says: UiKey;
+}
+
+/** A button that only turns the card's own page. */
+export function Turn({ look = 'link', onTurn, says }: TurnProps) {
+  const { t } = useCard();
   return (
     <button type="button" class={look} onClick={onTurn}>
-      {children}
+      {t(says)}
     </button>
   );
 }

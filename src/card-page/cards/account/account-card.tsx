@@ -47,7 +47,7 @@ function InBrowser() {
     <Card title={t('accountTitle')}>
       <Steps step={t('firstRunWaiting')} />
       <div class="buttons">
-        <Ask action="closeOver">{t('cancel')}</Ask>
+        <Ask action="closeOver" says="cancel" />
       </div>
     </Card>
   );
@@ -70,22 +70,19 @@ function Done({ account }: AccountProps) {
         </p>
       ))}
       <div class="buttons">
-        <Ask action="readAccountAgain" look="primary">
-          {t('retry')}
-        </Ask>
+        <Ask action="readAccountAgain" look="primary" says="retry" />
         <Ask
           action="openAccountScreen"
           values={[screenBehind(account)]}
           look={offers('readAccountAgain') ? 'plain' : 'primary'}
-        >
-          {t('continue')}
-        </Ask>
+          says="continue"
+        />
         {offer && (
           <Ask action="keepAccount" values={[offer.deviceId]}>
             {t('deletionKeepAndRemove', { name: offer.name })}
           </Ask>
         )}
-        <Ask action="signInAgainOnThisComputer">{t('signInAgainButton')}</Ask>
+        <Ask action="signInAgainOnThisComputer" says="signInAgainButton" />
       </div>
       <CloseOver />
     </Card>

@@ -39,13 +39,9 @@ export function AccountChangeCard({ account }: AccountProps) {
         />
       )}
       <div class="buttons">
-        <Ask action="startFreshSignIn" look="primary">
-          {t('reauthContinue')}
-        </Ask>
-        <Ask action="quit">{t('close')}</Ask>
-        <Ask action="openAccountScreen" values={[screenBehind(account)]}>
-          {t('cancel')}
-        </Ask>
+        <Ask action="startFreshSignIn" look="primary" says="reauthContinue" />
+        <Ask action="quit" says="close" />
+        <Ask action="openAccountScreen" values={[screenBehind(account)]} says="cancel" />
       </div>
       <CloseOver />
     </Card>
@@ -64,9 +60,7 @@ export function ChangePin({ account }: AccountProps) {
         <NewPin action="changePin" refusal={account.pinError} />
       )}
       <CloseOver>
-        <Ask action="openAccountScreen" values={['account']} look="link">
-          {t('back')}
-        </Ask>
+        <Ask action="openAccountScreen" values={['account']} look="link" says="back" />
       </CloseOver>
     </Card>
   );

@@ -25,12 +25,10 @@ export function AccountComputers({ account }: AccountProps) {
       </ul>
       {maxDevices && <p class="quiet">{t('computersLimit', { n: maxDevices })}</p>}
       <div class="buttons">
-        <Ask action="openAccountScreen" values={['account']} look="primary">
-          {t('back')}
-        </Ask>
-        <Ask action="keepAccount">{t('deletionKeep')}</Ask>
-        <Ask action="signInAgainOnThisComputer">{t('signInAgainButton')}</Ask>
-        <Ask action="readAccountAgain">{t('retry')}</Ask>
+        <Ask action="openAccountScreen" values={['account']} look="primary" says="back" />
+        <Ask action="keepAccount" says="deletionKeep" />
+        <Ask action="signInAgainOnThisComputer" says="signInAgainButton" />
+        <Ask action="readAccountAgain" says="retry" />
       </div>
       <CloseOver />
     </Card>
@@ -41,11 +39,7 @@ function Offer({ computer }: { readonly computer: AccountComputer }) {
   const { t } = useCard();
   const { current, offers, deviceId, name } = computer;
   if (current) {
-    return (
-      <Ask action="openAccountScreen" values={['rename']}>
-        {t('computerRename')}
-      </Ask>
-    );
+    return <Ask action="openAccountScreen" values={['rename']} says="computerRename" />;
   }
   if (!offers) return null;
   return (
@@ -66,9 +60,7 @@ export function RenameComputer() {
         button={t('continue')}
       />
       <CloseOver>
-        <Ask action="openAccountScreen" values={['computers']} look="link">
-          {t('back')}
-        </Ask>
+        <Ask action="openAccountScreen" values={['computers']} look="link" says="back" />
       </CloseOver>
     </Card>
   );

@@ -41,19 +41,12 @@ function SignedOut({ account }: AccountProps) {
             action="signInToAccount"
             values={[way]}
             look={way === account.lastSignInWay ? 'primary' : 'plain'}
-          >
-            {t(WAY_BUTTON_KEYS[way])}
-          </Ask>
-        )) ?? (
-          <Ask action="signInToAccount" look="primary">
-            {t('accountSignIn')}
-          </Ask>
-        )}
+            says={WAY_BUTTON_KEYS[way]}
+          />
+        )) ?? <Ask action="signInToAccount" look="primary" says="accountSignIn" />}
       </div>
       {suspended && <p>{t('deleteSuspendedBody')}</p>}
-      <Ask action="deleteAccount" look="danger">
-        {t('accountDelete')}
-      </Ask>
+      <Ask action="deleteAccount" look="danger" says="accountDelete" />
     </>
   );
 }
@@ -84,15 +77,16 @@ function SignedIn({ account }: AccountProps) {
       )}
       {unread.length > 0 && <p class="problem">{t('accountPartNotRead')}</p>}
       <div class="ways">
-        <Ask action="openAccountScreen" values={['computers']} look="primary">
-          {t('accountComputers')}
-        </Ask>
-        <Ask action="readAccountAgain">{t('retry')}</Ask>
-        {createdOn && <Ask action="downloadAccountDetails">{t('accountExportButton')}</Ask>}
-        <Ask action="signOutAccount">{t('accountSignOut')}</Ask>
-        {createdOn && !account.deletionDueOn && (
-          <Ask action="deleteAccount">{t('accountDelete')}</Ask>
-        )}
+        <Ask
+          action="openAccountScreen"
+          values={['computers']}
+          look="primary"
+          says="accountComputers"
+        />
+        <Ask action="readAccountAgain" says="retry" />
+        {createdOn && <Ask action="downloadAccountDetails" says="accountExportButton" />}
+        <Ask action="signOutAccount" says="accountSignOut" />
+        {createdOn && !account.deletionDueOn && <Ask action="deleteAccount" says="accountDelete" />}
       </div>
     </>
   );

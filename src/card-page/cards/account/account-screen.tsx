@@ -1,6 +1,5 @@
 import type { ComponentChildren } from 'preact';
 import type { AccountCardView } from '../../../shared/contracts/account-screens-view.ts';
-import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 
 /** What every account screen is drawn from. */
@@ -16,19 +15,22 @@ export function screenBehind({ change }: AccountCardView): 'account' | 'computer
 
 /** What concerns this computer alone: nobody waits for the account service to do it. */
 export function OfThisComputer({ account: { removalOffered } }: AccountProps) {
-  const { t } = useCard();
   return (
     <>
-      <Ask action="openAccountScreen" values={['pin']} look="link">
-        {t('pinChangeTitle')}
-      </Ask>
-      <Ask action="openAccountScreen" values={['recovery-key']} look="link">
-        {t('recoveryKeyRenewOffer')}
-      </Ask>
+      <Ask action="openAccountScreen" values={['pin']} look="link" says="pinChangeTitle" />
+      <Ask
+        action="openAccountScreen"
+        values={['recovery-key']}
+        look="link"
+        says="recoveryKeyRenewOffer"
+      />
       {removalOffered && (
-        <Ask action="openAccountScreen" values={['remove-workspace']} look="link">
-          {t('removeWorkspaceOffer')}
-        </Ask>
+        <Ask
+          action="openAccountScreen"
+          values={['remove-workspace']}
+          look="link"
+          says="removeWorkspaceOffer"
+        />
       )}
     </>
   );
@@ -36,13 +38,10 @@ export function OfThisComputer({ account: { removalOffered } }: AccountProps) {
 
 /** The way out of every account screen, beside those that the screen has of its own. */
 export function CloseOver({ children }: { readonly children?: ComponentChildren }) {
-  const { t } = useCard();
   return (
     <div class="links">
       {children}
-      <Ask action="closeOver" look="link">
-        {t('closeOver')}
-      </Ask>
+      <Ask action="closeOver" look="link" says="closeOver" />
     </div>
   );
 }

@@ -19,7 +19,7 @@ export function WaitingDeletion({ account }: AccountProps) {
           : t('deletionRequestedBody')}
       </p>
       <div class="buttons">
-        <Ask action="keepAccount">{t('deletionKeep')}</Ask>
+        <Ask action="keepAccount" says="deletionKeep" />
         {asker && (
           <Ask action="keepAccount" values={[asker.deviceId]}>
             {t('deletionKeepAndRemove', { name: asker.name })}
