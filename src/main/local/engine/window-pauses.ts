@@ -15,15 +15,10 @@ interface PauseMeterOptions {
   readonly monitor?: (() => DelayMonitor) | undefined;
 }
 
-interface PauseMeter {
-  /** The longest pause in milliseconds, null when it could not be measured. */
-  stop(): Promise<number | null>;
-}
-
 /** Measures for how long the windows could not answer at the longest, because this side was busy. */
 export function watchWindowPauses({
   monitor = () => monitorEventLoopDelay({ resolution: RESOLUTION_MS }),
-}: PauseMeterOptions = {}): PauseMeter {
+}: PauseMeterOptions = {}) {
   const histogram = safely(() => {
     const made = monitor();
     made.enable();
@@ -40,6 +35,7 @@ export function watchWindowPauses({
   };
   let reading: Promise<number | null> | null = null;
   return Object.freeze({
+    /** The longest pause in milliseconds, null when it could not be measured. */
     stop() {
       reading ??= read();
       return reading;

@@ -3,22 +3,19 @@ import { whole } from '../../../shared/strict-read.ts';
 import { type Clock, every, systemClock } from '../../../shared/timers.ts';
 import type { GateRefusal } from './front-gate.ts';
 
-export interface FrontCounters {
-  /** Something happened; its name holds no address, no header and no target. */
-  tell(event: FrontEvent): void;
-  /** A copy; each event counts since the front was made. */
-  read(): Readonly<Record<string, number>>;
-}
+export type FrontCounters = ReturnType<typeof frontCounters>;
 
 type FrontEvent =
   | ('tls-refused' | 'client-error' | 'let-go' | 'idle-let-go' | 'unproven-let-go')
   | `refused:${GateRefusal | 'locked'}`
   | `${'unavailable' | 'failed'}:${string}`;
 
-export function frontCounters(): FrontCounters {
+export function frontCounters() {
   const counts = new Map<string, number>();
   return Object.freeze({
+    /** Something happened; its name holds no address, no header and no target. */
     tell: (event: FrontEvent) => void counts.set(event, (counts.get(event) ?? 0) + 1),
+    /** A copy; each event counts since the front was made. */
     read: () => Object.fromEntries(counts),
   });
 }
@@ -42,16 +39,11 @@ export function frontCountersLine(
   return `front counters${at === 'stop' ? ' at the stop' : ''}: ${pairs.join(' ')}`;
 }
 
-interface FrontCountersLog {
-  /** The last line, once. */
-  final(): void;
-}
-
 export function logFrontCounters(
   front: { counters(): Readonly<Record<string, number>> },
   log: Log,
   { everyMs = 900_000, clock = systemClock }: { everyMs?: number; clock?: Clock } = {},
-): FrontCountersLog {
+) {
   let last: string | null = null;
   let open = true;
   const read = (at: 'running' | 'stop') =>
@@ -64,6 +56,7 @@ export function logFrontCounters(
     tell(line);
   });
   return Object.freeze({
+    /** The last line, once. */
     final() {
       if (!open) return;
       open = false;

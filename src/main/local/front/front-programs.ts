@@ -15,17 +15,11 @@ export interface FrontProgram {
   readonly connections: ProgramConnections;
 }
 
-interface FrontPrograms {
-  get(name: string): FrontProgram | undefined;
-  /** Null takes the program away; each call cuts the connections to the one before. */
-  set(name: string, upstream: FrontUpstream | null): void;
-  clear(): void;
-}
-
-export function frontPrograms(idleMs: number): FrontPrograms {
+export function frontPrograms(idleMs: number) {
   const programs = new Map<string, FrontProgram>();
   return Object.freeze({
     get: (name: string) => programs.get(name),
+    /** Null takes the program away; each call cuts the connections to the one before. */
     set(name: string, upstream: FrontUpstream | null) {
       const old = programs.get(name);
       programs.delete(name);

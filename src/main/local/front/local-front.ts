@@ -16,7 +16,7 @@ import { forwardUpgrade } from './forward-upgrade.ts';
 import { answerWith, type FixedAnswer, REFUSAL, UNAVAILABLE } from './front-answers.ts';
 import { frontCounters } from './front-counters.ts';
 import { createSecretMatcher, gateRequest, type SecretMatcher } from './front-gate.ts';
-import { type FrontUpstream, frontPrograms } from './front-programs.ts';
+import { frontPrograms } from './front-programs.ts';
 import { type FrontRoute, normalizeRoutes, routeFor } from './front-routes.ts';
 import { createFrontServer } from './front-server.ts';
 import { type FetchedAnswer, type OwnRequest, ownRequests } from './own-requests.ts';
@@ -41,26 +41,7 @@ export interface LocalFrontOptions {
  * The one door to the workspace's programs: TLS on the loopback address, for the page session
  * alone. It begins locked, and serves nothing until it is open and unlocked.
  */
-export interface LocalFront {
-  /** Binds a free port of 127.0.0.1 and answers it. */
-  listen(): Promise<number>;
-  /** Takes the certificate and the request secret; each call replaces both. */
-  open(material: FrontMaterial): void;
-  /** Names the program's port and hop secret; null takes the program away. */
-  setUpstream(name: string, upstream: FrontUpstream | null): void;
-  /** The main side itself answers what would go to the program of this name. */
-  setAnswer(name: string, answer: RequestListener): void;
-  /** Asks a program as the main side itself; it rejects without an answer, and while locked. */
-  fetch(request: OwnRequest): Promise<FetchedAnswer>;
-  /** A lock is in force, and every connection cut, when the call returns. */
-  setLocked(locked: boolean): void;
-  /** Final; later calls share the same end. */
-  close(): Promise<void>;
-  counters(): Readonly<Record<string, number>>;
-  readonly port: number;
-  readonly isOpen: boolean;
-  readonly isLocked: boolean;
-}
+export type LocalFront = ReturnType<typeof createLocalFront>;
 
 /** Far below the programs' own idle time, so that the front is always the first to let go. */
 const FRONT_UPSTREAM_IDLE_MS = 4000;
@@ -71,7 +52,7 @@ export function createLocalFront({
   upstreamIdleMs = FRONT_UPSTREAM_IDLE_MS,
   handshakeTimeoutMs = 5000,
   headersTimeoutMs = 20_000,
-}: LocalFrontOptions): LocalFront {
+}: LocalFrontOptions) {
   const routes = normalizeRoutes(routeTable);
   const { tell, read: counters } = frontCounters();
   const programs = frontPrograms(Math.max(1, upstreamIdleMs));
@@ -203,7 +184,9 @@ export function createLocalFront({
   }
 
   return Object.freeze({
+    /** Binds a free port of 127.0.0.1 and answers it. */
     listen,
+    /** Takes the certificate and the request secret; each call replaces both. */
     open({ certificatePem, privateKeyPem, requestSecret }: FrontMaterial) {
       if (closed) throw new LocalShellError('LOCAL_SUPERVISOR_STOPPED');
       requireRequestSecret(requestSecret);
@@ -214,13 +197,18 @@ export function createLocalFront({
       });
       secretMatches = createSecretMatcher(secretHeaderValue(requestSecret));
     },
+    /** Names the program's port and hop secret; null takes the program away. */
     setUpstream: programs.set,
+    /** The main side itself answers what would go to the program of this name. */
     setAnswer: (name: string, answer: RequestListener) => void answers.set(name, answer),
+    /** Asks a program as the main side itself; it rejects without an answer, and while locked. */
     fetch,
+    /** A lock is in force, and every connection cut, when the call returns. */
     setLocked(next: boolean) {
       locked = next;
       if (locked) cutAll();
     },
+    /** Final; later calls share the same end. */
     close,
     counters,
     get port() {

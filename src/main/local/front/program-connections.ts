@@ -4,12 +4,7 @@ import {
   type ProgramRequest,
 } from './program-connection.ts';
 
-export interface ProgramConnections {
-  /** Sends the request as soon as a connection is free; answers how to give it up. */
-  ask(request: ProgramRequest, answer: ProgramAnswer): () => void;
-  /** Final. Cuts every connection: what was asked and not yet answered has failed. */
-  close(): void;
-}
+export type ProgramConnections = ReturnType<typeof programConnections>;
 
 const MOST_CONNECTIONS = 256;
 
@@ -20,7 +15,7 @@ interface Exchange {
 }
 
 /** The kept connections to one program; a free one goes after `idleMs` without use. */
-export function programConnections(port: number, idleMs: number): ProgramConnections {
+export function programConnections(port: number, idleMs: number) {
   const all = new Set<ProgramConnection>();
   const free: ProgramConnection[] = [];
   const waiting = new Set<Exchange>();
@@ -59,6 +54,7 @@ export function programConnections(port: number, idleMs: number): ProgramConnect
   }
 
   return Object.freeze({
+    /** Sends the request as soon as a connection is free; answers how to give it up. */
     ask(request: ProgramRequest, answer: ProgramAnswer) {
       const exchange: Exchange = { request, answer, connection: null };
       waiting.add(exchange);
@@ -68,6 +64,7 @@ export function programConnections(port: number, idleMs: number): ProgramConnect
         exchange.connection?.abandon(answer);
       };
     },
+    /** Final. Cuts every connection: what was asked and not yet answered has failed. */
     close() {
       closed = true;
       for (const connection of all) connection.cut();

@@ -63,25 +63,19 @@ export function childProcessLauncher(
   }
 }
 
-interface ExitLatch {
-  readonly settled: () => boolean;
-  /** Only the first exit counts. */
-  readonly settle: (exit: ExitRecord) => void;
-  /** Calls at once when the exit has been. */
-  readonly onExit: (listener: (exit: ExitRecord) => void) => void;
-}
-
-export function exitLatch(): ExitLatch {
+export function exitLatch() {
   let settled: ExitRecord | null = null;
   const waiting = listenerList<[ExitRecord]>();
   return Object.freeze({
     settled: () => settled !== null,
+    /** Only the first exit counts. */
     settle(exit: ExitRecord) {
       if (settled !== null) return;
       settled = exit;
       waiting.tell(exit);
       waiting.clear();
     },
+    /** Calls at once when the exit has been. */
     onExit(listener: (exit: ExitRecord) => void) {
       if (settled === null) waiting.add(listener);
       else listener(settled);

@@ -1,10 +1,7 @@
 import { type Clock, every } from '../../../../shared/timers.ts';
 import type { HealthPolicy } from '../child-definition.ts';
 
-export interface HealthWatch {
-  answered(id: number, ok: boolean): void;
-  stop(): void;
-}
+export type HealthWatch = ReturnType<typeof watchHealth>;
 
 interface HealthWatchOptions {
   readonly policy: HealthPolicy;
@@ -22,7 +19,7 @@ export function watchHealth({
   nextId,
   ping,
   onUnhealthy,
-}: HealthWatchOptions): HealthWatch {
+}: HealthWatchOptions) {
   /** By its id, how each ping's time-out is cancelled. */
   const waiting = new Map<number, () => void>();
   let misses = 0;

@@ -19,19 +19,7 @@ export type StartReport = 'ready' | 'fatal' | 'exited' | 'launch-failed';
 export type EndWaits = Pick<ChildDefinition, 'stopGraceMs' | 'killGraceMs'>;
 
 /** One process of a program, from its launch to its end. */
-export interface ProgramRun {
-  readonly phase: RunPhase;
-  readonly pid: number | undefined;
-  /** It was ready once, so it may hold work to finish. */
-  readonly served: boolean;
-  /** The code with which the program said that it cannot go on. */
-  readonly fatal: string | null;
-  readonly started: Promise<StartReport>;
-  /** Where it listens and by which secret it knows its callers, while it is ready. */
-  address(): Peer | null;
-  end(reason: StopReason, waits: EndWaits): Promise<void>;
-  killNow(): void;
-}
+export type ProgramRun = ReturnType<typeof followRun>;
 
 interface ProgramRunOptions {
   readonly handle: ProcessHandle;
@@ -58,7 +46,7 @@ export function followRun({
   onPhase,
   onCrash,
   onFatal,
-}: ProgramRunOptions): ProgramRun {
+}: ProgramRunOptions) {
   let phase: RunPhase = 'starting';
   let ready: Omit<Peer, 'hopSecret'> | null = null;
   let fatal: string | null = null;
@@ -82,13 +70,16 @@ export function followRun({
     get pid() {
       return handle.pid;
     },
+    /** It was ready once, so it may hold work to finish. */
     get served() {
       return ready !== null;
     },
+    /** The code with which the program said that it cannot go on. */
     get fatal() {
       return fatal;
     },
     started,
+    /** Where it listens and by which secret it knows its callers, while it is ready. */
     address: () => (phase === 'ready' ? { ...ready, hopSecret } : null),
     end,
     killNow: () => handle.kill(true),

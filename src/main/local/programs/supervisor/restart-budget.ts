@@ -1,24 +1,17 @@
 import type { Clock } from '../../../../shared/timers.ts';
 import type { RestartPolicy } from '../child-definition.ts';
 
-interface RestartBudget {
-  /** Launches that still count. */
-  readonly launches: number;
-  /** How long the next launch must wait; null when no more are allowed for now. */
-  nextWait(): number | null;
-  noteLaunch(): void;
-  refill(): void;
-}
-
 export function restartBudget(
   { maxLaunches, windowMs, initialBackoffMs, maxBackoffMs }: RestartPolicy,
   clock: Clock,
-): RestartBudget {
+) {
   let launches: readonly number[] = [];
   return Object.freeze({
+    /** Launches that still count. */
     get launches() {
       return launches.length;
     },
+    /** How long the next launch must wait; null when no more are allowed for now. */
     nextWait() {
       const now = clock.elapsed();
       launches = launches.filter(at => now - at < windowMs);

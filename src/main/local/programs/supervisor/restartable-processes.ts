@@ -1,26 +1,14 @@
 import { serialQueue } from '../../../../shared/queues.ts';
 import type { LocalSupervisor } from './local-supervisor.ts';
-import type { SupervisorPhase } from './supervisor-state.ts';
 
 /** The workspace's programs over the whole run: each start has a supervisor of its own. */
-export interface RestartableProcesses {
-  current(): LocalSupervisor | null;
-  /** Answers the phase reached; a group that was started before is left as it is. */
-  start(): Promise<SupervisorPhase>;
-  /**
-   * Cuts a start short. A limit is that of the run's own end: it also holds for a stop that is
-   * already under way, and nothing starts after it.
-   */
-  stop(withinMs?: number): Promise<void>;
-  /** The last resort when the process ends; reaches what a stop under way has not yet ended. */
-  killAllNow(): void;
-}
+export type RestartableProcesses = ReturnType<typeof restartableWorkspaceProcesses>;
 
 export function restartableWorkspaceProcesses({
   createSupervisor,
 }: {
   readonly createSupervisor: () => LocalSupervisor;
-}): RestartableProcesses {
+}) {
   const turns = serialQueue();
   let current: LocalSupervisor | null = null;
   let latest: LocalSupervisor | null = null;
@@ -28,6 +16,7 @@ export function restartableWorkspaceProcesses({
   let over = false;
   return Object.freeze({
     current: () => current,
+    /** Answers the phase reached; a group that was started before is left as it is. */
     start() {
       const before = stops;
       return turns.run(async () => {
@@ -39,6 +28,10 @@ export function restartableWorkspaceProcesses({
         return current.start();
       });
     },
+    /**
+     * Cuts a start short. A limit is that of the run's own end: it also holds for a stop that is
+     * already under way, and nothing starts after it.
+     */
     stop(withinMs?: number) {
       stops += 1;
       over ||= withinMs !== undefined;
@@ -50,6 +43,7 @@ export function restartableWorkspaceProcesses({
         await supervisor?.stop('quit', withinMs);
       });
     },
+    /** The last resort when the process ends; reaches what a stop under way has not yet ended. */
     killAllNow: () => latest?.killAllNow(),
   });
 }

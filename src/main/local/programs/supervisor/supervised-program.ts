@@ -1,7 +1,6 @@
 import type { Peer, Peers, StopReason } from '../../../../shared/contracts/child-protocol.ts';
 import { type Clock, wait, within } from '../../../../shared/timers.ts';
 import { ScrubbedLineCollector } from '../../log/scrubber/scrubbed-line-collector.ts';
-import type { ChildDefinition } from '../child-definition.ts';
 import type { ProcessHandle } from '../process-launcher.ts';
 import { launchProgram, type ProgramLaunchOptions } from './program-launch.ts';
 import { type EndWaits, followRun, type ProgramRun, type StartReport } from './program-run.ts';
@@ -14,22 +13,7 @@ type StartEnd =
   | { readonly end: 'failed'; readonly reason: FailureReason };
 
 /** One program over all its launches. */
-export interface SupervisedProgram {
-  readonly definition: ChildDefinition;
-  view(): ProgramView;
-  outputLines(): readonly string[];
-  /** Where it listens, while it is ready. */
-  address(): Peer | null;
-  /** Launches until the program is ready, its launches are used up or the signal cuts it short. */
-  start(peers: () => Peers, cut: AbortSignal): Promise<StartEnd>;
-  /** The share, up to 1, is how much of its usual time the program gets to leave. */
-  stop(reason: StopReason, share: number): Promise<void>;
-  killNow(): void;
-  /** The group is given up because of this program. */
-  giveUp(): void;
-  /** All launches are allowed again. */
-  renew(): void;
-}
+export type SupervisedProgram = ReturnType<typeof supervisedProgram>;
 
 interface SupervisedProgramOptions
   extends Pick<
@@ -57,7 +41,7 @@ export function supervisedProgram({
   onFatal,
   onOutputLine,
   ...launching
-}: SupervisedProgramOptions): SupervisedProgram {
+}: SupervisedProgramOptions) {
   const { definition, scrubber } = launching;
   const budget = restartBudget(definition.restart, clock);
   const output = new ScrubbedLineCollector(scrubber, { onLine: onOutputLine });
@@ -76,11 +60,16 @@ export function supervisedProgram({
     definition,
     view,
     outputLines: () => output.lines(),
+    /** Where it listens, while it is ready. */
     address: () => run?.address() ?? null,
+    /** Launches until the program is ready, its launches are used up or the signal cuts it short. */
     start,
+    /** The share, up to 1, is how much of its usual time the program gets to leave. */
     stop,
     killNow: () => run?.killNow(),
+    /** The group is given up because of this program. */
     giveUp: () => restAs('failed'),
+    /** All launches are allowed again. */
     renew() {
       budget.refill();
       lastAttempt = 'crashed-repeatedly';
