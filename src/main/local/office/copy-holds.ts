@@ -5,15 +5,7 @@ import type { CopyWatches } from './copy-watches.ts';
 import type { WorkspaceCoverNotice } from './working-copies-port.ts';
 
 /** When copies may be opened, watched and told about: only while somebody may be present. */
-export interface CopyHolds {
-  /** Why not now, or null. */
-  closedBy(): 'stopped' | 'locked' | 'covered' | null;
-  isHeld(): boolean;
-  workspaceChanged(unlocked: boolean): void;
-  /** Holds all copies as long as the page gate is closed, whoever closed it. */
-  holdForGate(): void;
-  stop(): void;
-}
+export type CopyHolds = ReturnType<typeof copyHolds>;
 
 interface CopyHoldsPorts {
   readonly gate: Pick<PageGate, 'coverModeActive' | 'onCoverModeChange' | 'lockInProgress'>;
@@ -36,7 +28,7 @@ const STATES = Object.freeze({
 
 const GATE_RECHECK_MS = 1_000;
 
-export function copyHolds({ gate, clock, watches, tell, log }: CopyHoldsPorts): CopyHolds {
+export function copyHolds({ gate, clock, watches, tell, log }: CopyHoldsPorts) {
   let state: State = 'locked';
   let unlocked = false;
   let cancelRecheck = () => {};
@@ -71,13 +63,15 @@ export function copyHolds({ gate, clock, watches, tell, log }: CopyHoldsPorts): 
   }
 
   const stopHearing = gate.onCoverModeChange(() => settle());
-  return Object.freeze<CopyHolds>({
+  return Object.freeze({
+    /** Why not now, or null. */
     closedBy: () => STATES[state].closedBy,
     isHeld,
-    workspaceChanged(now) {
+    workspaceChanged(now: boolean) {
       unlocked = now;
       settle();
     },
+    /** Holds all copies as long as the page gate is closed, whoever closed it. */
     holdForGate: () => settle({ held: true }),
     stop() {
       stopHearing();

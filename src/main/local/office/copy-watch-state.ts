@@ -44,14 +44,7 @@ export interface WatchStep {
 }
 
 /** Decides what looks at a copy's folder mean; it touches nothing and knows no time of its own. */
-export interface CopyWatchState {
-  /** Something happened in the folder. */
-  activity(now: number): void;
-  look(look: Look, now: number): WatchStep;
-  releaseTested(result: ReleaseTestResult, now: number): WatchStep;
-  memory(): WatchMemory;
-  readonly hasEnded: boolean;
-}
+export type CopyWatchState = ReturnType<typeof copyWatchState>;
 
 interface CopyWatchStateOptions {
   readonly platform: NodeJS.Platform;
@@ -68,7 +61,7 @@ export function copyWatchState({
   timing = WORKING_COPY_TIMING,
   start,
   now: startedAt,
-}: CopyWatchStateOptions): CopyWatchState {
+}: CopyWatchStateOptions) {
   let { baseline: reported, mayRelease } = start;
   let emptied = start.emptied === true;
   let pending: { readonly signature: CopySignature; readonly since: number } | null = null;
@@ -128,11 +121,12 @@ export function copyWatchState({
     );
   }
 
-  return Object.freeze<CopyWatchState>({
-    activity(now) {
+  return Object.freeze({
+    /** Something happened in the folder. */
+    activity(now: number) {
       if (!ended) lastChangeAt = now;
     },
-    look(look, now) {
+    look(look: Look, now: number) {
       if (ended) return ENDED;
       const isChanged = previous === null || !sameLook(look, previous);
       previous = look;
@@ -143,7 +137,7 @@ export function copyWatchState({
       const tell: readonly CopyNotice[] = isSaved(look.copy, now) ? ['saved'] : [];
       return step({ tell, releaseTest: isReleaseDue(look, now) });
     },
-    releaseTested(result, now) {
+    releaseTested(result: ReleaseTestResult, now: number) {
       if (ended) return ENDED;
       releaseTestAt = now;
       if (result !== 'released' || platform !== 'win32') return QUIET;

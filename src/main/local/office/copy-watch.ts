@@ -11,11 +11,7 @@ import {
 } from './copy-watch-state.ts';
 
 /** Looks at one working copy again and again and tells what its state makes of it. */
-export interface CopyWatch {
-  start(): void;
-  /** For good; what is under way is told to nobody. */
-  stop(): void;
-}
+export type CopyWatch = ReturnType<typeof copyWatch>;
 
 interface CopyWatchOptions {
   readonly folder: string;
@@ -44,7 +40,7 @@ export function copyWatch({
   tell,
   releaseTest,
   ended,
-}: CopyWatchOptions): CopyWatch {
+}: CopyWatchOptions) {
   let watcher: { close(): void } | null = null;
   let watcherTriedAt = Number.NEGATIVE_INFINITY;
   let next: { readonly at: number; readonly cancel: () => void } | null = null;
@@ -127,6 +123,7 @@ export function copyWatch({
       openWatcher();
       lookIn(0);
     },
+    /** For good; what is under way is told to nobody. */
     stop,
   });
 }

@@ -12,28 +12,13 @@ import {
 import { releaseTest } from './copy-release.ts';
 import { sameSignature, signatureOf } from './copy-signature.ts';
 import { copyWatch } from './copy-watch.ts';
-import {
-  type CopyNotice,
-  copyWatchState,
-  type WatchMemory,
-  type WatchStart,
-} from './copy-watch-state.ts';
+import { type CopyNotice, copyWatchState, type WatchStart } from './copy-watch-state.ts';
 import type { KnownCopies, KnownCopy } from './known-copies.ts';
 
 type Place = Pick<ProvenCopy, 'folder' | 'file'>;
 
 /** The known copies, each watched as long as the workspace is open. */
-export interface CopyWatches {
-  start(copy: KnownCopy, place: Place, from: WatchStart): void;
-  /** Goes on later from what the watch knows, or from what is given. */
-  pause(copy: KnownCopy, memory?: WatchMemory): void;
-  pauseAll(reason: 'lock' | 'cover'): void;
-  forgetEmptied(): void;
-  /** Watches all again that still stand where they stood. */
-  resumeAll(): void;
-  /** Once what is being resumed has ended. */
-  settled(): Promise<void>;
-}
+export type CopyWatches = ReturnType<typeof copyWatches>;
 
 interface CopyWatchesPorts {
   readonly root: string;
@@ -45,7 +30,7 @@ interface CopyWatchesPorts {
   readonly log: CopiesLog;
 }
 
-export function copyWatches(ports: CopyWatchesPorts): CopyWatches {
+export function copyWatches(ports: CopyWatchesPorts) {
   const { root, platform, clock, copies, isOpen, heard, log } = ports;
   const resumes = serialQueue();
 
@@ -133,10 +118,11 @@ export function copyWatches(ports: CopyWatchesPorts): CopyWatches {
     if (emptied.length > 0) copies.save();
   }
 
-  return Object.freeze<CopyWatches>({
+  return Object.freeze({
     start,
+    /** Goes on later from what the watch knows, or from what is given. */
     pause,
-    pauseAll(reason) {
+    pauseAll(reason: 'lock' | 'cover') {
       const watched = copies.all().filter(({ watch }) => watch !== null);
       for (const copy of watched) pause(copy);
       if (reason === 'lock') forgetEmptied();
@@ -145,9 +131,11 @@ export function copyWatches(ports: CopyWatchesPorts): CopyWatches {
       copies.save();
     },
     forgetEmptied,
+    /** Watches all again that still stand where they stood. */
     resumeAll() {
       void resumes.run(resumeAll).catch(() => {});
     },
+    /** Once what is being resumed has ended. */
     settled: () => resumes.run(() => {}),
   });
 }

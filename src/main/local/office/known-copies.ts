@@ -19,24 +19,7 @@ export interface KnownCopy {
 }
 
 /** The copies that were opened and not closed since, also by an earlier run. */
-export interface KnownCopies {
-  all(): readonly KnownCopy[];
-  has(copy: KnownCopy): boolean;
-  isFull(): boolean;
-  /** How many are watched now. */
-  watched(): number;
-  at(relativePath: string): KnownCopy | undefined;
-  named(copyId: string): KnownCopy | undefined;
-  add(copyId: string, relativePath: string, memory: WatchMemory): KnownCopy;
-  /** Whoever has the id now is the copy at this path, if there is one. */
-  rename(copyId: string, relativePath: string): void;
-  drop(copy: KnownCopy): void;
-  /** Keeps the list of them for the next start. */
-  save(): void;
-  /** Brings back those of the last run; the first call counts. */
-  restore(): Promise<void>;
-  saved(): Promise<void>;
-}
+export type KnownCopies = ReturnType<typeof knownCopies>;
 
 interface KnownCopiesPorts {
   readonly root: string;
@@ -50,7 +33,7 @@ export const NOTHING_KNOWN: WatchMemory = Object.freeze({
   emptied: false,
 });
 
-export function knownCopies({ root, listDirectory, log }: KnownCopiesPorts): KnownCopies {
+export function knownCopies({ root, listDirectory, log }: KnownCopiesPorts) {
   const copies = new Set<KnownCopy>();
   const writes = serialQueue();
   let restored = false;
@@ -102,15 +85,17 @@ export function knownCopies({ root, listDirectory, log }: KnownCopiesPorts): Kno
     restored = true;
   }
 
-  return Object.freeze<KnownCopies>({
+  return Object.freeze({
     all: () => [...copies],
-    has: copy => copies.has(copy),
+    has: (copy: KnownCopy) => copies.has(copy),
     isFull,
+    /** How many are watched now. */
     watched: () => [...copies].filter(({ watch }) => watch !== null).length,
     at,
     named,
     add,
-    rename(copyId, relativePath) {
+    /** Whoever has the id now is the copy at this path, if there is one. */
+    rename(copyId: string, relativePath: string) {
       const copy = at(relativePath);
       const other = named(copyId);
       if (copy === other) return;
@@ -119,7 +104,9 @@ export function knownCopies({ root, listDirectory, log }: KnownCopiesPorts): Kno
       save();
     },
     drop,
+    /** Keeps the list of them for the next start. */
     save,
+    /** Brings back those of the last run; the first call counts. */
     restore,
     saved: () => writes.run(() => {}),
   });
