@@ -11,19 +11,7 @@ import { MAX_AUTOMATIC_INSTALL_ATTEMPTS, type WaitingUpdate } from './waiting-up
  * What the person is told, and never twice: some things once in a run, others once for good. What
  * could not be shown was not told.
  */
-export interface ServiceNotices {
-  readonly tell: TellPerson;
-  /** An update waits from now on. */
-  tellReady(notice: Omit<UpdateNotice, 'kind'>): Promise<void>;
-  /** In this run. */
-  tellOnce(kind: UpdateNoticeKind): Promise<void>;
-  /** The installed version came by itself. */
-  tellUpdated(): Promise<void>;
-  /** An update waits of which they don't know yet, or for a week, or a week longer. */
-  tellWaiting(waiting: WaitingUpdate): Promise<void>;
-  /** The feed has given no usable answer for long. */
-  tellSilence(): Promise<void>;
-}
+export type ServiceNotices = ReturnType<typeof serviceNotices>;
 
 export function serviceNotices({
   tell,
@@ -37,7 +25,7 @@ export function serviceNotices({
   readonly folder: string;
   readonly build: Pick<UsableUpdateBuild, 'channel' | 'trust'>;
   readonly clock: Clock;
-}): ServiceNotices {
+}) {
   const told = new Set<UpdateNoticeKind>();
   let untold: Omit<UpdateNotice, 'kind'> | null = null;
 
@@ -45,15 +33,17 @@ export function serviceNotices({
     untold = (await tell({ ...notice, kind: 'ready' })) ? null : notice;
   }
 
-  return Object.freeze<ServiceNotices>({
+  return Object.freeze({
     tell,
+    /** An update waits from now on. */
     tellReady,
-    async tellOnce(kind) {
+    /** In this run. */
+    async tellOnce(kind: UpdateNoticeKind) {
       if (told.has(kind)) return;
       told.add(kind);
       if (!(await tell({ kind }))) told.delete(kind);
     },
-    // The workspace may open again while it is being shown.
+    /** The installed version came by itself. The workspace may open again while that is being shown. */
     tellUpdated: singleFlight(async () => {
       const { updated, version } = kept.current();
       if (!updated || updated.told) return;
@@ -61,7 +51,8 @@ export function serviceNotices({
         await kept.change({ updated: { ...updated, told: true } });
       }
     }),
-    async tellWaiting(waiting) {
+    /** An update waits of which they don't know yet, or for a week, or a week longer. */
+    async tellWaiting(waiting: WaitingUpdate) {
       const { pending, remindedAtMs } = kept.current();
       if (!pending || !waiting.readyToInstall()) return;
       if (untold?.version === pending.version) return tellReady(untold);
@@ -71,6 +62,7 @@ export function serviceNotices({
       if (!isDue || waiting.attemptsFor(version) >= MAX_AUTOMATIC_INSTALL_ATTEMPTS) return;
       if (await tell({ kind: 'reminder', version })) await kept.change({ remindedAtMs: now });
     },
+    /** The feed has given no usable answer for long. */
     async tellSilence() {
       const { state } = await readUpdateState(folder);
       const found = state.channels[channel];

@@ -30,31 +30,9 @@ export interface LatestOffer {
 type OfferedFile = Omit<PendingFile, 'path'>;
 
 /** The update that waits to be installed; whoever installs it asks and changes it here alone. */
-export interface WaitingUpdate {
-  pending(): PendingFile | null;
-  /** Before the first accepted check of this run, what was remembered with the pending file. */
-  latestOffer(): LatestOffer | null;
-  /** The newest check still offers the pending file. */
-  readyToInstall(): boolean;
-  /** How often the version's installer was started. */
-  attemptsFor(version: string): number;
-  /** Resolves once the attempt stands on the disk, with what takes it back. */
-  countAttempt(version: string): Promise<() => Promise<unknown>>;
-  /** Its file is the caller's to remove. A digest given here is never downloaded again. */
-  forgetPending(refusedSha512?: string): Promise<void>;
-}
+export type WaitingUpdate = Omit<WaitingUpdateKeeper, 'restore' | 'keep' | 'prolong' | 'giveWay'>;
 
-/** What the service itself does with it, besides. */
-export interface WaitingUpdateKeeper extends WaitingUpdate {
-  /** Finds the file of an earlier run again, if it is still what was downloaded. */
-  restore(): Promise<void>;
-  /** From now on the downloaded and checked file waits; true: the person doesn't know of it yet. */
-  keep(path: string, offer: UpdateOffer, validUntil: number): Promise<boolean>;
-  /** A newer check offers the same file. */
-  prolong(validUntil: number): Promise<void>;
-  /** Another file takes its place, once it is there. */
-  giveWay(): void;
-}
+export type WaitingUpdateKeeper = ReturnType<typeof waitingUpdate>;
 
 export function waitingUpdate({
   kept,
@@ -71,7 +49,7 @@ export function waitingUpdate({
   readonly newest: () => AcceptedCheck | null;
   readonly clock: Clock;
   readonly log: Log;
-}): WaitingUpdateKeeper {
+}) {
   let pending: PendingFile | null = null;
   const remembered = () => kept.current().pending;
 
@@ -89,21 +67,27 @@ export function waitingUpdate({
     await kept.change(withoutPending(kept.current(), refusedSha512));
   }
 
-  return Object.freeze<WaitingUpdateKeeper>({
+  return Object.freeze({
     pending: () => pending,
+    /** Before the first accepted check of this run, what was remembered with the pending file. */
     latestOffer,
+    /** The newest check still offers the pending file. */
     readyToInstall() {
       const latest = latestOffer();
       const isOffered = pending && latest?.offered && isSameUpdate(latest.offered, pending);
       return isOffered === true && clock.now() < latest.validUntil;
     },
-    attemptsFor: version => attemptsFor(kept.current(), version),
-    async countAttempt(version) {
+    /** How often the version's installer was started. */
+    attemptsFor: (version: string) => attemptsFor(kept.current(), version),
+    /** Resolves once the attempt stands on the disk, with what takes it back. */
+    async countAttempt(version: string) {
       const { attempts } = kept.current();
       await kept.change(withAttempt(kept.current(), version, clock.now()));
       return () => kept.change({ attempts });
     },
+    /** Its file is the caller's to remove. A digest given here is never downloaded again. */
     forgetPending,
+    /** Finds the file of an earlier run again, if it is still what was downloaded. */
     async restore() {
       const record = remembered();
       if (!record) return;
@@ -122,7 +106,8 @@ export function waitingUpdate({
       await removeDownload(path);
       await forgetPending();
     },
-    async keep(path, { release, file }, validUntilMs) {
+    /** From now on the downloaded and checked file waits; true: the person doesn't know of it yet. */
+    async keep(path: string, { release, file }: UpdateOffer, validUntilMs: number) {
       const version = release.version.text;
       const record = remembered();
       const isKnown = record?.version === version && record.file.sha512 === file.sha512;
@@ -134,12 +119,14 @@ export function waitingUpdate({
       });
       return !isKnown;
     },
-    async prolong(validUntil) {
+    /** A newer check offers the same file. */
+    async prolong(validUntil: number) {
       const record = remembered();
       if (record && record.validUntilMs !== validUntil) {
         await kept.change({ pending: { ...record, validUntilMs: validUntil } });
       }
     },
+    /** Another file takes its place, once it is there. */
     giveWay() {
       pending = null;
     },

@@ -15,18 +15,12 @@ export const MAX_ENVELOPE_BYTES = 262_144;
 const MAX_PAYLOAD_BYTES = 131_072;
 const MAX_SIGNATURES = 8;
 
-interface VerifiedEnvelope {
-  readonly payload: Uint8Array;
-  /** The pinned keys that signed it. */
-  readonly keyIds: readonly string[];
-}
-
-/** Gives the payload only once a pinned key has signed it, for just this purpose. */
+/** Gives the payload only once a pinned key has signed it, for just this purpose, and names such keys. */
 export function verifyUpdateEnvelope(
   envelope: Uint8Array,
   { keys }: UpdateKeySet,
   payloadType = UPDATE_PAYLOAD_TYPE,
-): VerifiedEnvelope {
+) {
   if (envelope.length > MAX_ENVELOPE_BYTES) {
     throw new LocalUpdateError('LOCAL_UPDATE_ENVELOPE_TOO_LARGE');
   }

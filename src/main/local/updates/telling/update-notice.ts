@@ -30,17 +30,12 @@ export interface UpdateNotice {
 /** Answers whether the person could see it. */
 export type TellPerson = (notice: UpdateNotice) => Promise<boolean>;
 
-interface NoticeWords {
-  readonly title: string;
-  readonly body: string;
-}
-
 /** `page` is the address of the download page. */
 export function updateNoticeWords(
   { kind, version = '', notes = null }: UpdateNotice,
   language: InterfaceLanguage,
   { page }: { readonly page: string },
-): NoticeWords {
+) {
   const hasBody = kind !== 'updated' || version !== '';
   const body = hasBody ? updateText(kind, language, { page, version }) : '';
   const line = WITH_NOTES.includes(kind) ? notes?.[language] : null;
