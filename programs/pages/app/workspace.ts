@@ -31,48 +31,6 @@ import { type Passing, upload } from './upload.ts';
 
 export type Workspace = ReturnType<typeof workspace>;
 
-export interface WorkspaceConnections {
-  /** Hears how they stand, now and at every change. */
-  follow(hear: (all: readonly Connection[]) => void): void;
-  ask(provider: Connection['provider'], act: ConnectionAct): Promise<void>;
-}
-
-/** Each file under an id of the page's choosing; the workspace keeps nothing else of it. */
-export interface WorkspaceFiles {
-  write(id: string, content: Blob): Promise<void>;
-  /** The same for one that is listed next. */
-  bring(id: string, content: Blob, passing?: Passing): Promise<void>;
-  /** Null when there is none. */
-  read(id: string): Promise<Blob | null>;
-  remove(id: string): Promise<void>;
-}
-
-/** What the person's own files are called. */
-export interface ListedFiles {
-  /** Hears all of them, the newest first, now and at every change. */
-  follow(hear: (all: readonly KeptFile[]) => void): void;
-  /** Lists a file that was written, in place of the one of the same id. */
-  add(file: KeptFile): Promise<void>;
-  /** With its content. */
-  remove(id: string): Promise<void>;
-  /** Where the engine finds it, to show it by itself. */
-  addressOf(file: KeptFile): string;
-  /** As much as a person reads of a text. */
-  readBeginning(id: string): Promise<Uint8Array>;
-  /** Hears which of them other programs have open, now and at every change. */
-  followOutside(hear: (all: readonly OutsideDocument[]) => void): void;
-  /** How it went is told to whoever follows. */
-  askOutside(id: string, act: OutsideAct): Promise<void>;
-}
-
-/** What all pages have under way, or had when they went. */
-export interface ListedTasks {
-  /** Hears of all of them, now and at every change. */
-  follow(hear: (all: readonly ListedTask[]) => void): void;
-  begun(task: ListedTask): Promise<void>;
-  over(id: string): Promise<void>;
-}
-
 interface NotesListener {
   connected(): void;
   told(changes: readonly NoteChange[]): void;
@@ -113,9 +71,11 @@ export function workspace(clock: Clock, signedOut: () => void) {
     connect();
   };
   const connections = (room: ConnectionRoom) =>
-    Object.freeze<WorkspaceConnections>({
-      follow: hear => follow(room, told => areConnections(told) && hear(told)),
-      async ask(provider, act) {
+    Object.freeze({
+      /** Hears how they stand, now and at every change. */
+      follow: (hear: (all: readonly Connection[]) => void) =>
+        follow(room, told => areConnections(told) && hear(told)),
+      async ask(provider: Connection['provider'], act: ConnectionAct) {
         await ask('POST', room, JSON.stringify({ provider, act }));
       },
     });
@@ -148,15 +108,18 @@ export function workspace(clock: Clock, signedOut: () => void) {
     },
     mailboxes: connections('mailboxes'),
     drives: connections('drives'),
+    /** Each file under an id of the page's choosing; the workspace keeps nothing else of it. */
     files: Object.freeze({
       async write(id: string, body: Blob) {
         done(await send('PUT', `files/${id}`, { body }));
       },
+      /** The same for one that is listed next. */
       async bring(id: string, body: Blob, passing: Passing = {}) {
         const status = await upload(`/ws/files/${id}?${TO_BE_LISTED}`, body, passing);
         if (status === 401) signedOut();
         done(new Response(null, { status }));
       },
+      /** Null when there is none. */
       async read(id: string) {
         const response = await send('GET', `files/${id}`);
         return response.status === 404 ? null : done(response).blob();
@@ -165,8 +128,10 @@ export function workspace(clock: Clock, signedOut: () => void) {
         done(await send('DELETE', `files/${id}`));
       },
     }),
-    kept: Object.freeze<ListedFiles>({
-      follow(hear) {
+    /** What the person's own files are called. */
+    kept: Object.freeze({
+      /** Hears all of them, the newest first, now and at every change. */
+      follow(hear: (all: readonly KeptFile[]) => void) {
         let all: readonly KeptFile[] = [];
         // A page that comes anew hears of all of them, and then of the changes.
         follow('kept', told => {
@@ -176,15 +141,18 @@ export function workspace(clock: Clock, signedOut: () => void) {
           hear(all);
         });
       },
-      async add(file) {
+      /** Lists a file that was written, in place of the one of the same id. */
+      async add(file: KeptFile) {
         await ask('PUT', `kept/${file.id}`, JSON.stringify(file));
       },
-      async remove(id) {
+      /** With its content. */
+      async remove(id: string) {
         await ask('DELETE', `kept/${id}`);
       },
-      // The engine shows its last part above a PDF file.
-      addressOf: ({ id, name }) => `/ws/kept/${id}/${encodeURIComponent(name)}`,
-      async readBeginning(id) {
+      /** Where the engine finds it, to show it by itself, with the last part above a PDF file. */
+      addressOf: ({ id, name }: KeptFile) => `/ws/kept/${id}/${encodeURIComponent(name)}`,
+      /** As much as a person reads of a text. */
+      async readBeginning(id: string) {
         const headers = { range: `bytes=0-${MOST_READ - 1}` };
         const response = await send('GET', `kept/${id}`, { headers });
         // An empty one has no part.
@@ -192,17 +160,23 @@ export function workspace(clock: Clock, signedOut: () => void) {
           ? new Uint8Array()
           : new Uint8Array(await done(response).arrayBuffer());
       },
-      followOutside: hear => follow('outside', told => areOutsideDocuments(told) && hear(told)),
-      async askOutside(id, act) {
+      /** Hears which of them other programs have open, now and at every change. */
+      followOutside: (hear: (all: readonly OutsideDocument[]) => void) =>
+        follow('outside', told => areOutsideDocuments(told) && hear(told)),
+      /** How it went is told to whoever follows. */
+      async askOutside(id: string, act: OutsideAct) {
         await ask('POST', `outside/${id}`, JSON.stringify({ act }));
       },
     }),
-    tasks: Object.freeze<ListedTasks>({
-      follow: hear => follow('tasks', told => areTasks(told) && hear(told)),
-      async begun(task) {
+    /** What all pages have under way, or had when they went. */
+    tasks: Object.freeze({
+      /** Hears of all of them, now and at every change. */
+      follow: (hear: (all: readonly ListedTask[]) => void) =>
+        follow('tasks', told => areTasks(told) && hear(told)),
+      async begun(task: ListedTask) {
         await ask('PUT', `tasks/${task.id}`, JSON.stringify(task));
       },
-      async over(id) {
+      async over(id: string) {
         await ask('DELETE', `tasks/${id}`);
       },
     }),

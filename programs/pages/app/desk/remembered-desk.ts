@@ -4,7 +4,7 @@ import { parseJson } from '../../../../src/shared/strict-read.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import { DESK_FILE } from '../../../shared/desk.ts';
 import type { Elsewhere } from '../panels/elsewhere.ts';
-import type { WorkspaceFiles } from '../workspace.ts';
+import type { Workspace } from '../workspace.ts';
 import { type Desk, withBelow, withInFront } from './desk.ts';
 import { type lastWritten, withWritten } from './written.ts';
 
@@ -15,7 +15,7 @@ export interface RememberedDeskPorts {
   /** What has left the desk for windows of its own, which a lock ends too. */
   readonly elsewhere?: StandsElsewhere | undefined;
   readonly written: Pick<typeof lastWritten, 'in' | 'bringBack' | 'onChange'>;
-  readonly files: Pick<WorkspaceFiles, 'read' | 'write'>;
+  readonly files: Pick<Workspace['files'], 'read' | 'write'>;
   readonly clock: Clock;
 }
 

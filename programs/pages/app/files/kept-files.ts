@@ -6,14 +6,14 @@ import { type KeptFile, NO_ROOM } from '../../../shared/kept-files.ts';
 import type { OutsideDocument } from '../../../shared/outside-documents.ts';
 import type { BegunTask, Tasks } from '../tasks/tasks.ts';
 import type { Passing } from '../upload.ts';
-import { type ListedFiles, RefusedError, type WorkspaceFiles } from '../workspace.ts';
+import { RefusedError, type Workspace } from '../workspace.ts';
 
 export type { KeptFile };
 export type KeptFiles = ReturnType<typeof keptFiles>;
 
 interface KeptFilesPorts {
-  readonly files: Omit<WorkspaceFiles, 'write'>;
-  readonly listed: ListedFiles;
+  readonly files: Omit<Workspace['files'], 'write'>;
+  readonly listed: Workspace['kept'];
   readonly tasks: Tasks;
   readonly clock: Clock;
 }

@@ -4,7 +4,7 @@ import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, wait, within } from '../../../../src/shared/timers.ts';
 import { type ListedTask, MOST_NAMED, type Source } from '../../../shared/tasks.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
-import type { ListedTasks } from '../workspace.ts';
+import type { Workspace } from '../workspace.ts';
 
 /** What takes its time, as the person sees it: one file, or several that come as one. */
 export interface Task {
@@ -24,24 +24,13 @@ export interface Task {
 
 export type SeenTask = Omit<Task, 'id' | 'kind'>;
 
-/** What each of these gives is what the person sees of it from then on. */
-export interface BegunTask {
-  show(...seen: readonly SeenTask[]): void;
-  /** It broke off by itself. Until its end the next page tells of it too. */
-  stop(...seen: readonly SeenTask[]): void;
-  end(...seen: readonly SeenTask[]): void;
-  /** It will never come, which the next page says too. */
-  refuse(): void;
-  /** These files are still to come. The workspace may know by itself which have. */
-  left(names: readonly string[], isKnown?: boolean): void;
-}
-
 /** Which tasks are meant. */
 export type KindRule = (kind: Task['kind']) => boolean;
 export type Tasks = ReturnType<typeof openTasks>;
+export type BegunTask = ReturnType<Tasks['begin']>;
 
 interface TasksPorts {
-  readonly listed: ListedTasks;
+  readonly listed: Workspace['tasks'];
   /** The browser's own: it lets go of what a page holds as soon as the page is gone. */
   readonly locks: { request(name: string, whileHeld: () => unknown): Promise<unknown> };
   readonly clock: Clock;
@@ -92,7 +81,8 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     if (!(await succeeds(listed.over(id)))) clock.after(RETRY_MS, () => void tellOver(id));
   }
 
-  function begin(kind: Task['kind'], names: readonly string[], source?: Source): BegunTask {
+  /** What is given to `show`, `stop` and `end` is what the person sees of it from then on. */
+  function begin(kind: Task['kind'], names: readonly string[], source?: Source) {
     const id = crypto.randomUUID();
     const begunAt = new Date(clock.now()).toISOString();
     /** Null: nobody has to hear of it any more. */
@@ -135,6 +125,7 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
         );
       changed.tell();
     }
+    /** It broke off by itself. Until its end the next page tells of it too. */
     function stop(...seen: readonly SeenTask[]) {
       running.delete(id);
       halt();
@@ -146,19 +137,21 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     const listing = list().finally(() => listings.delete(listing));
     listings.set(listing, kind);
     changed.tell();
-    return Object.freeze<BegunTask>({
+    return Object.freeze({
       show,
       stop,
+      /** It will never come, which the next page says too. */
       refuse() {
         task = task && { ...task, isTooLarge: true };
       },
-      end(...seen) {
+      end(...seen: readonly SeenTask[]) {
         const hadStopped = task !== null && !running.has(id);
         task = null;
         if (hadStopped) void tellEnd();
         stop(...seen);
       },
-      left(names, isKnown = false) {
+      /** These files are still to come. The workspace may know by itself which have. */
+      left(names: readonly string[], isKnown = false) {
         if (!task) return;
         task = { ...task, names };
         if (running.has(id)) running.set(id, task);
@@ -183,7 +176,7 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     async during<T>(
       kind: Task['kind'],
       names: readonly string[],
-      work: (task: BegunTask) => Promise<T>,
+      work: (task: ReturnType<typeof begin>) => Promise<T>,
     ): Promise<T> {
       const task = begin(kind, names);
       try {
