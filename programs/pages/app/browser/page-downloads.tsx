@@ -1,3 +1,4 @@
+import { Act } from '../desk/acts.tsx';
 import type { Desk } from '../desk/desk.ts';
 import { isMainWindow } from '../program.ts';
 import { TaskRows } from '../tasks/task-rows.tsx';
@@ -29,11 +30,7 @@ export function PageDownloads({ tasks, desk, view }: PageDownloadsProps) {
     <section class="page-downloads" aria-label={texts.downloads}>
       <TaskRows tasks={shown} look="link" goOn={view.focus} />
       {all.length > shown.length && <bdi>+{all.length - shown.length}</bdi>}
-      {isMainWindow && (
-        <button type="button" class="plain" onClick={() => desk.open('files')}>
-          {texts.showInFiles}
-        </button>
-      )}
+      {isMainWindow && <Act name={texts.showInFiles} act={() => desk.open('files')} />}
     </section>
   );
 }

@@ -6,6 +6,7 @@ import type {
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import type { Connection, ConnectionAct } from '../../../shared/connections.ts';
+import { Act } from '../desk/acts.tsx';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
 import { useChanges } from '../use-changes.ts';
@@ -206,11 +207,7 @@ function Buttons({ name, connection, isOffered, act }: ButtonsProps) {
 
 function Button({ words, press }: { readonly words: string; readonly press: () => void }) {
   // Where one connects one can cancel a moment later: a double click must not do both.
-  return (
-    <button type="button" class="plain" onClick={({ detail }) => detail < 2 && press()}>
-      {words}
-    </button>
-  );
+  return <Act name={words} act={({ detail }) => detail < 2 && press()} />;
 }
 
 function askToDisconnect(

@@ -1,19 +1,26 @@
 import type { MenuEntry } from './menu.tsx';
 
+interface ActProps extends Omit<MenuEntry, 'id' | 'act'> {
+  readonly act: (press: MouseEvent) => unknown;
+  readonly look?: 'plain' | 'primary' | 'danger' | 'link' | 'title-act' | 'title-act lamp';
+  readonly isOff?: boolean;
+}
+
+/** A button that says what it does. */
+export function Act({ name, act, look = 'plain', isOff = false }: ActProps) {
+  return (
+    <button type="button" class={look} disabled={isOff} onClick={act}>
+      {name}
+    </button>
+  );
+}
+
 interface ActsProps {
   readonly acts: readonly MenuEntry[];
   readonly look: 'plain' | 'link';
 }
 
-/** A button for each thing that can be done. */
+/** One for each thing that can be done. */
 export function Acts({ acts, look }: ActsProps) {
-  return (
-    <>
-      {acts.map(({ name, act }) => (
-        <button key={name} type="button" class={look} onClick={act}>
-          {name}
-        </button>
-      ))}
-    </>
-  );
+  return acts.map(({ name, act }) => <Act key={name} {...{ name, act, look }} />);
 }

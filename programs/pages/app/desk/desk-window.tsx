@@ -5,9 +5,9 @@ import {
   type VNode,
 } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Icon } from '../../../../src/shared/icon.tsx';
 import { texts } from '../words.ts';
 import type { Desk, DeskWindow, Frame } from './desk.ts';
+import { Tool } from './tool.tsx';
 
 interface DeskWindowProps {
   readonly desk: Desk;
@@ -96,23 +96,14 @@ export function DeskWindowFrame({
           </h1>
         )}
         {acts}
-        <button
-          type="button"
+        <Tool
           class="whole-toggle"
-          aria-label={isWhole ? texts.smaller : texts.fillDesk}
-          title={isWhole ? texts.smaller : texts.fillDesk}
-          onClick={toggle}
-        >
-          <Icon drawn={isWhole ? 'M1.5 4.5h6v6h-6zM4.5 4.5v-3h6v6h-3' : 'M2 2h8v8h-8z'} />
-        </button>
-        <button
-          type="button"
-          aria-label={texts.close}
-          title={texts.close}
-          onClick={() => void close()}
-        >
-          <Icon drawn="M2.5 2.5l7 7m0-7l-7 7" />
-        </button>
+          name={isWhole ? texts.smaller : texts.fillDesk}
+          act={toggle}
+          drawn={isWhole ? 'M1.5 4.5h6v6h-6zM4.5 4.5v-3h6v6h-3' : 'M2 2h8v8h-8z'}
+          size={12}
+        />
+        <Tool name={texts.close} act={() => void close()} drawn="M2.5 2.5l7 7m0-7l-7 7" size={12} />
       </div>
       <div ref={content} class="content">
         <InFront.Provider value={isFront}>{children}</InFront.Provider>

@@ -1,6 +1,7 @@
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
 import { useChanges } from '../use-changes.ts';
+import { Act } from './acts.tsx';
 
 const SEEN_MS = 8_000;
 
@@ -60,13 +61,7 @@ export function Notice() {
   };
   return (
     <p class="notice" role="status" title={text}>
-      {show ? (
-        <button type="button" class="link" onClick={follow}>
-          {text}
-        </button>
-      ) : (
-        text
-      )}
+      {show ? <Act look="link" name={text} act={follow} /> : text}
     </p>
   );
 }

@@ -9,12 +9,14 @@ import type { Recorder } from '../recording/recorder.ts';
 import type { Tasks } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
+import { Act } from './acts.tsx';
 import { type Desk, ROOMS } from './desk.ts';
 import { DRAWN } from './drawn-rooms.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { Notice } from './notices.tsx';
 import { OwnFrame } from './own-frame.tsx';
 import type { PageSize } from './page-size.ts';
+import { Tool } from './tool.tsx';
 import { WorkspaceMenu } from './workspace-menu.tsx';
 
 /** The window's own frame, with what can be opened on the desk. */
@@ -63,15 +65,13 @@ export function TitleBar({
         ))}
       </nav>
       <Notice />
-      <button
-        type="button"
+      <Tool
         class="title-act icon-act"
-        title={texts.findInAll}
-        aria-label={texts.findInAll}
-        onClick={openFind}
-      >
-        <Icon drawn="M5 1.5a3.5 3.5 0 1 1 0 7a3.5 3.5 0 1 1 0-7M7.5 7.5l3 3" />
-      </button>
+        name={texts.findInAll}
+        act={openFind}
+        drawn="M5 1.5a3.5 3.5 0 1 1 0 7a3.5 3.5 0 1 1 0-7M7.5 7.5l3 3"
+        size={12}
+      />
       <RecordingEnd recorder={recorder} />
       {elsewhere && <PresentationEnd elsewhere={elsewhere} />}
       {kelvora && <WindowFrame program={kelvora} />}
@@ -85,9 +85,11 @@ function RecordingEnd({ recorder }: { readonly recorder: Recorder }) {
   const state = recorder.state();
   return (
     state.is === 'recording' && (
-      <button type="button" class="title-act lamp" onClick={() => void recorder.stop()}>
-        {state.what === 'screen' ? texts.endScreenRecording : texts.endVoiceRecording}
-      </button>
+      <Act
+        look="title-act lamp"
+        name={state.what === 'screen' ? texts.endScreenRecording : texts.endVoiceRecording}
+        act={() => void recorder.stop()}
+      />
     )
   );
 }
@@ -96,9 +98,7 @@ function PresentationEnd({ elsewhere }: { readonly elsewhere: Elsewhere }) {
   useChanges(elsewhere.onChange);
   return (
     elsewhere.isPresenting() && (
-      <button type="button" class="title-act" onClick={elsewhere.endPresentation}>
-        {texts.endPresentation}
-      </button>
+      <Act look="title-act" name={texts.endPresentation} act={elsewhere.endPresentation} />
     )
   );
 }

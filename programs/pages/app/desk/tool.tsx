@@ -9,24 +9,31 @@ export const SIGNS = Object.freeze({
 
 interface ToolProps {
   readonly name: string;
-  readonly act: () => void;
+  readonly act: (press: MouseEvent) => unknown;
   readonly drawn: string;
+  /** How many units wide it is drawn. */
+  readonly size?: number;
+  readonly class?: string;
+  /** Of one that stays in until it is pressed again. */
+  readonly isPressed?: boolean;
   readonly isOff?: boolean;
   /** It points the other way where one reads from right to left. */
   readonly turns?: boolean;
 }
 
-export function Tool({ name, act, drawn, isOff = false, turns = false }: ToolProps) {
+/** A button that shows no words. */
+export function Tool({ name, act, drawn, size = 16, isOff = false, turns, ...tool }: ToolProps) {
   return (
     <button
       type="button"
-      class={turns ? 'turns' : undefined}
+      class={turns ? 'turns' : tool.class}
       title={name}
       aria-label={name}
+      aria-pressed={tool.isPressed}
       disabled={isOff}
       onClick={act}
     >
-      <Icon drawn={drawn} size={16} />
+      <Icon drawn={drawn} size={size} />
     </button>
   );
 }

@@ -1,3 +1,4 @@
+import { Act } from '../desk/acts.tsx';
 import { filled, texts } from '../words.ts';
 import type { Copies } from './copies.ts';
 import { removeFiles } from './file-acts.ts';
@@ -22,14 +23,17 @@ export function ChosenActs({ all, files, copies, chosen, choose }: ChosenActsPro
   return (
     <>
       {copies && all.length > 0 && (
-        <button type="button" class="plain" disabled={copies.isUnderWay()} onClick={copy}>
-          {count > 0 ? filled(texts.copyChosen, { count }) : texts.copyAll}
-        </button>
+        <Act
+          isOff={copies.isUnderWay()}
+          name={count > 0 ? filled(texts.copyChosen, { count }) : texts.copyAll}
+          act={copy}
+        />
       )}
       {count > 0 && (
-        <button type="button" class="plain" onClick={() => void removeFiles(picked, files)}>
-          {filled(texts.deleteChosen, { count })}
-        </button>
+        <Act
+          name={filled(texts.deleteChosen, { count })}
+          act={() => void removeFiles(picked, files)}
+        />
       )}
     </>
   );

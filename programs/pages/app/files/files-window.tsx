@@ -1,4 +1,5 @@
 import { useState } from 'preact/hooks';
+import { Act } from '../desk/acts.tsx';
 import { TasksOf } from '../tasks/task-rows.tsx';
 import type { Task } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
@@ -74,9 +75,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     <div class={room} {...dropped.listeners}>
       <div class="list-room">
         <div class="buttons">
-          <button type="button" class="plain" onClick={() => chooseFiles(files)}>
-            {texts.addFiles}
-          </button>
+          <Act name={texts.addFiles} act={() => chooseFiles(files)} />
           {kept && <ChosenActs all={kept} {...{ files, copies, chosen, choose }} />}
         </div>
         <TasksOf tasks={files.tasks} isMeant={isComing} look="plain" />

@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { Icon } from '../../../../src/shared/icon.tsx';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { ask } from '../desk/question.tsx';
+import { Tool } from '../desk/tool.tsx';
 import { lastWritten, useCaret } from '../desk/written.ts';
 import { TextMenu } from '../paper/text-menu.tsx';
 import { addedLetters } from '../typing/added-letters.ts';
@@ -124,21 +124,15 @@ export function NoteCard({
       )}
       <div class="note-acts">
         {isOpen && <TextMenu name={texts.note} acts={actsFor(note.text)} />}
-        <button
-          type="button"
+        <Tool
           class="delete"
-          title={texts.deleteNote}
-          aria-label={texts.deleteNote}
+          name={texts.deleteNote}
           // By the second click of a double click another note lies there.
-          onClick={({ detail }) => detail < 2 && void remove(desk, note)}
-        >
-          <Icon drawn="M1.5 3h9M4.5 3V1.5h3V3M2.5 3l.6 7.5h5.8L9.5 3M5 5v3.5M7 5v3.5" />
-        </button>
-        {isOpen && (
-          <button type="button" title={texts.close} aria-label={texts.close} onClick={close}>
-            <Icon drawn="M2.5 2.5l7 7m0-7l-7 7" />
-          </button>
-        )}
+          act={({ detail }) => detail < 2 && void remove(desk, note)}
+          drawn="M1.5 3h9M4.5 3V1.5h3V3M2.5 3l.6 7.5h5.8L9.5 3M5 5v3.5M7 5v3.5"
+          size={12}
+        />
+        {isOpen && <Tool name={texts.close} act={close} drawn="M2.5 2.5l7 7m0-7l-7 7" size={12} />}
       </div>
     </article>
   );

@@ -2,6 +2,7 @@ import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'preact
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { text } from '../../../../src/shared/strict-read.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
+import { Act } from '../desk/acts.tsx';
 import { InFront } from '../desk/desk-window.tsx';
 import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
@@ -81,9 +82,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
         )}
         <Since session={session} connected={state !== 'connecting'} />
         <Lamp state={state} />
-        <button type="button" class="primary" onClick={add}>
-          {texts.newNote}
-        </button>
+        <Act look="primary" name={texts.newNote} act={add} />
       </header>
       {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
       <NotesBoard {...{ desk, inHand, found, actsFor }} onInHand={takeInHand} />

@@ -2,6 +2,7 @@ import { useEffect } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { nameOf } from '../browser/tabs/tab-name.ts';
 import type { Tabs } from '../browser/tabs/tabs.ts';
+import { Act } from '../desk/acts.tsx';
 import { Notice } from '../desk/notices.tsx';
 import { OwnFrame } from '../desk/own-frame.tsx';
 import { useChanges } from '../use-changes.ts';
@@ -31,11 +32,7 @@ export function PanelBar({ kind, room, tabs, program, foldBack }: PanelBarProps)
         <bdi>{name}</bdi>
       </h1>
       <Notice />
-      {kind === 'panel' && (
-        <button type="button" class="title-act" onClick={foldBack}>
-          {texts.putBack}
-        </button>
-      )}
+      {kind === 'panel' && <Act look="title-act" name={texts.putBack} act={foldBack} />}
       {kind === 'small' && <Pin room={room} />}
       {kind === 'presented' ? (
         <PresentationBar program={program} />

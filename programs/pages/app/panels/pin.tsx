@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { Icon } from '../../../../src/shared/icon.tsx';
 import { isBoolean, readMembers, text } from '../../../../src/shared/strict-read.ts';
 import type { Room } from '../desk/desk.ts';
+import { Tool } from '../desk/tool.tsx';
 import { sayToOthers } from '../shared-state.ts';
 import { texts } from '../words.ts';
 
@@ -23,15 +23,13 @@ export function Pin({ room }: { readonly room: Room }) {
   // Told at first too: this page may have been loaded anew in a window that was let down.
   useEffect(() => sayToOthers(CHANNEL, { id: room, isPinned }), [isPinned]);
   return (
-    <button
-      type="button"
+    <Tool
       class="title-act icon-act"
-      title={texts.aboveAll}
-      aria-label={texts.aboveAll}
-      aria-pressed={isPinned}
-      onClick={() => setPinned(!isPinned)}
-    >
-      <Icon drawn="M3.5 1.5h5M4.5 1.5v3L3 7h6L7.5 4.5v-3M6 7v3.5" />
-    </button>
+      name={texts.aboveAll}
+      isPressed={isPinned}
+      act={() => setPinned(!isPinned)}
+      drawn="M3.5 1.5h5M4.5 1.5v3L3 7h6L7.5 4.5v-3M6 7v3.5"
+      size={12}
+    />
   );
 }

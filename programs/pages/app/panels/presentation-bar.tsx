@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { Act } from '../desk/acts.tsx';
 import { isModalOpen } from '../desk/question.tsx';
 import { filled, texts } from '../words.ts';
 
@@ -16,9 +17,7 @@ export function PresentationBar({ program }: { readonly program: PageBridge }) {
   return (
     <>
       <AcrossDisplays program={program} />
-      <button type="button" class="title-act" onClick={program.stopPresentation}>
-        {texts.endPresentation}
-      </button>
+      <Act look="title-act" name={texts.endPresentation} act={program.stopPresentation} />
     </>
   );
 }

@@ -3,6 +3,7 @@ import { useEffect } from 'preact/hooks';
 import type { RadioSearchCode, RadioStation } from '../../../../src/shared/contracts/radio.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
+import { Act } from '../desk/acts.tsx';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { LocalNames } from './local-names.ts';
@@ -68,11 +69,7 @@ function NoStations({ stations }: Pick<RadioWindowProps, 'stations'>) {
   return (
     <div class={found.length === 0 ? 'nothing' : ''}>
       <p role="status">{found.length === 0 && texts[words]}</p>
-      {problem && (
-        <button type="button" class="plain" onClick={stations.search}>
-          {texts.tryAgain}
-        </button>
-      )}
+      {problem && <Act name={texts.tryAgain} act={stations.search} />}
     </div>
   );
 }
@@ -143,9 +140,7 @@ function NowPlaying({ player }: Pick<RadioWindowProps, 'player'>) {
           {!title && texts[now.is === 'failed' ? PROBLEMS[now.problem] : now.is]}
         </small>
       </div>
-      <button type="button" class="plain" onClick={onceFor(act)}>
-        {name}
-      </button>
+      <Act name={name} act={onceFor(act)} />
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import { useEffect, useReducer, useRef } from 'preact/hooks';
 import { every, systemClock } from '../../../../src/shared/timers.ts';
+import { Act } from '../desk/acts.tsx';
 import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
 import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
@@ -18,30 +19,19 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
       <p>{wordsOf(state)}</p>
       {isRecording && <Elapsed since={state.since} />}
       <div class="buttons">
-        <button
-          type="button"
-          class={isRecording ? 'danger' : 'primary'}
-          disabled={isBusy}
-          onClick={() => void (isRecording ? recorder.stop() : recorder.start('voice'))}
-        >
-          {isRecording ? texts.stopRecording : texts.record}
-        </button>
+        <Act
+          look={isRecording ? 'danger' : 'primary'}
+          isOff={isBusy}
+          name={isRecording ? texts.stopRecording : texts.record}
+          act={() => void (isRecording ? recorder.stop() : recorder.start('voice'))}
+        />
         {!isRecording && isMainWindow && (
-          <button
-            type="button"
-            class="plain"
-            disabled={isBusy}
-            onClick={() => void recorder.start('screen')}
-          >
-            {texts.recordScreen}
-          </button>
+          <Act isOff={isBusy} name={texts.recordScreen} act={() => void recorder.start('screen')} />
         )}
       </div>
       <p role="status">{SAID[state.is]}</p>
       {(state.is === 'microphone-refused' || state.is === 'screen-refused') && (
-        <button type="button" class="plain" onClick={recorder.openSettings}>
-          {texts.openComputerSettings}
-        </button>
+        <Act name={texts.openComputerSettings} act={recorder.openSettings} />
       )}
     </div>
   );

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import type { ScanOptions } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
+import { Act } from '../desk/acts.tsx';
 import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
@@ -34,13 +35,9 @@ export function ScanWindow({ scans }: { readonly scans: Scans }) {
       {state === 'resting' && scanners.length === 0 && problem !== 'SCAN_NOT_HERE' && (
         <div class="buttons">
           {isMissing && (
-            <button type="button" class="primary" onClick={scans.getProgram}>
-              {texts.getScanningProgram}
-            </button>
+            <Act look="primary" name={texts.getScanningProgram} act={scans.getProgram} />
           )}
-          <button type="button" class="plain" onClick={scans.look}>
-            {texts.tryAgain}
-          </button>
+          <Act name={texts.tryAgain} act={scans.look} />
         </div>
       )}
       {state === 'resting' && searched.length > 0 && (

@@ -1,5 +1,6 @@
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { succeeds } from '../../../../../src/shared/guarded.ts';
+import { Act } from '../../desk/acts.tsx';
 import { tell } from '../../desk/notices.tsx';
 import { isMainWindow } from '../../program.ts';
 import { texts } from '../../words.ts';
@@ -11,11 +12,7 @@ export function CopyAddress({ address }: { readonly address: string }) {
     const isCopied = await succeeds(navigator.clipboard.writeText(address));
     tell(isCopied ? texts.textCopied : texts.notDone);
   }
-  return (
-    <button type="button" class="plain" onClick={() => void copy()}>
-      {texts.copyAddress}
-    </button>
-  );
+  return <Act name={texts.copyAddress} act={() => void copy()} />;
 }
 
 interface TryEncryptedProps {
@@ -30,17 +27,9 @@ export function TryEncrypted({ address, go, program }: TryEncryptedProps) {
   const encrypted = address.replace(/^http:/, 'https:');
   return (
     <>
-      <button type="button" class="plain" onClick={() => go(encrypted)}>
-        {texts.tryEncrypted}
-      </button>
+      <Act name={texts.tryEncrypted} act={() => go(encrypted)} />
       {isMainWindow && (
-        <button
-          type="button"
-          class="plain"
-          onClick={() => void openInOwnBrowser(program, encrypted)}
-        >
-          {texts.ownBrowser}
-        </button>
+        <Act name={texts.ownBrowser} act={() => void openInOwnBrowser(program, encrypted)} />
       )}
     </>
   );

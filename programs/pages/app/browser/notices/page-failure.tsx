@@ -1,4 +1,5 @@
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { Act } from '../../desk/acts.tsx';
 import { filled, texts } from '../../words.ts';
 import type { OutsideView } from '../page/outside-view.ts';
 import type { Failure } from '../page/refusals.ts';
@@ -30,9 +31,10 @@ export function PageFailure({ view, program }: PageFailureProps) {
           ) : KEPT_OUT.has(failure) ? (
             <CopyAddress address={address} />
           ) : (
-            <button type="button" class="plain" onClick={() => view.go(address)}>
-              {failure === 'documentElsewhere' ? texts.showDocument : texts.tryAgain}
-            </button>
+            <Act
+              name={failure === 'documentElsewhere' ? texts.showDocument : texts.tryAgain}
+              act={() => view.go(address)}
+            />
           )}
         </div>
       )}

@@ -1,3 +1,4 @@
+import { Act } from '../../desk/acts.tsx';
 import { texts } from '../../words.ts';
 import type { OutsideView } from '../page/outside-view.ts';
 import { PageNotice } from './page-notice.tsx';
@@ -8,11 +9,7 @@ export function SilentPage({ view }: { readonly view: OutsideView }) {
     <div role="status">
       {view.page().isSilent && (
         <PageNotice words={texts.silentPage} dismiss={view.wait}>
-          {!view.isDocument && (
-            <button type="button" class="plain" onClick={view.stopWaiting}>
-              {texts.stopWaiting}
-            </button>
-          )}
+          {!view.isDocument && <Act name={texts.stopWaiting} act={view.stopWaiting} />}
         </PageNotice>
       )}
     </div>

@@ -1,3 +1,4 @@
+import { Act } from '../../desk/acts.tsx';
 import { filled, texts } from '../../words.ts';
 import type { Tabs } from './tabs.ts';
 
@@ -8,9 +9,10 @@ export function ClosedTabs({ tabs }: { readonly tabs: Tabs }) {
   const name = first.title || first.address;
   return (
     <div class="buttons">
-      <button type="button" class="plain" onClick={tabs.reopen}>
-        {others.length > 0 ? texts.reopenTabs : filled(texts.reopenTab, { name })}
-      </button>
+      <Act
+        name={others.length > 0 ? texts.reopenTabs : filled(texts.reopenTab, { name })}
+        act={tabs.reopen}
+      />
     </div>
   );
 }

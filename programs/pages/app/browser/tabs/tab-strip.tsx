@@ -4,6 +4,7 @@ import { Icon } from '../../../../../src/shared/icon.tsx';
 import { ticked } from '../../desk/choices.ts';
 import { STILL } from '../../desk/desk-window.tsx';
 import { Menu } from '../../desk/menu.tsx';
+import { Tool } from '../../desk/tool.tsx';
 import { FileName } from '../../files/file-name.tsx';
 import { texts } from '../../words.ts';
 import { nameOf } from './tab-name.ts';
@@ -27,15 +28,13 @@ export function TabStrip({ tabs }: { readonly tabs: Tabs }) {
           <OneTab key={tab.id} tab={tab} tabs={tabs} />
         ))}
       </div>
-      <button
-        type="button"
+      <Tool
         class="new-tab"
-        title={texts.newTab}
-        aria-label={texts.newTab}
-        onClick={() => tabs.open()}
-      >
-        <Icon drawn="M6 1.5v9M1.5 6h9" />
-      </button>
+        name={texts.newTab}
+        act={() => tabs.open()}
+        drawn="M6 1.5v9M1.5 6h9"
+        size={12}
+      />
       {isFull && (
         <Menu
           name={texts.allTabs}
