@@ -15,14 +15,7 @@ const LENGTH_BYTES = 4;
 const MAX_SEALED_BYTES = 1024 * 1024 + 1 + TAG_BYTES;
 const PURPOSE = 'kelvora-local/backup';
 
-interface FrameWriter {
-  write(kind: FrameKind, body: Uint8Array): Promise<void>;
-  /** Writes the last frame and all that is still held back. */
-  end(body: Uint8Array): Promise<void>;
-  close(): void;
-}
-
-export function frameWriter(file: FileHandle, key: Uint8Array, salt: Uint8Array): FrameWriter {
+export function frameWriter(file: FileHandle, key: Uint8Array, salt: Uint8Array) {
   const cipher = frameCipher(key, salt, PURPOSE);
   let index = 0;
   const blocks = blockWriter(file);
@@ -35,6 +28,7 @@ export function frameWriter(file: FileHandle, key: Uint8Array, salt: Uint8Array)
   };
   return Object.freeze({
     write: add,
+    /** Writes the last frame and all that is still held back. */
     async end(body: Uint8Array) {
       await add(FRAME.end, body);
       await blocks.flush();

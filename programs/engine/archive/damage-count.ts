@@ -1,20 +1,11 @@
 import { Worker } from 'node:worker_threads';
 
-/** Counts the workspace's damaged files while a backup is written. */
-interface DamageCount {
-  look(path: string): void;
-  /** Counts the file whatever the look finds: a bad place may be readable at one time only. */
-  add(path: string): void;
-  /** Answers once every file was looked at. */
-  end(): Promise<number>;
-  close(): void;
-}
-
 /**
- * Looks in a thread of its own, since a digest of every byte takes as long as all else that a backup
- * does to it. Both read a file at the same time, so that the disk reads it once.
+ * Counts the workspace's damaged files while a backup is written. It looks in a thread of its own,
+ * since a digest of every byte takes as long as all else that a backup does to it. Both read a file
+ * at the same time, so that the disk reads it once.
  */
-export function damageCount(): DamageCount {
+export function damageCount() {
   let running: ReturnType<typeof startThread> | null = null;
   const added: string[] = [];
   return Object.freeze({
@@ -22,7 +13,9 @@ export function damageCount(): DamageCount {
       running ??= startThread();
       running.thread.postMessage(path);
     },
+    /** Counts the file whatever the look finds: a bad place may be readable at one time only. */
     add: (path: string) => void added.push(path),
+    /** Answers once every file was looked at. */
     async end() {
       running?.thread.postMessage(null);
       return new Set([...added, ...((await running?.damaged) ?? [])]).size;

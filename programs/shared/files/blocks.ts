@@ -17,15 +17,7 @@ export async function sourceOf(file: FileHandle): Promise<Source> {
 }
 
 /** Reads on from the start; a small file takes a small block. */
-interface BlockReader {
-  /**
-   * The next bytes, fewer than asked only where the file ends. They stand in the reader's own
-   * memory, which the next call uses again.
-   */
-  take(length: number): Promise<Buffer>;
-}
-
-export function blockReader(source: Source, start = 0, end = source.size): BlockReader {
+export function blockReader(source: Source, start = 0, end = source.size) {
   const nextBlock = blocksAhead(source, start, end);
   let left = Math.max(0, end - start);
   /** What was read and not taken yet. */
@@ -51,6 +43,10 @@ export function blockReader(source: Source, start = 0, end = source.size): Block
   }
 
   return Object.freeze({
+    /**
+     * The next bytes, fewer than asked only where the file ends. They stand in the reader's own
+     * memory, which the next call uses again.
+     */
     async take(length: number) {
       const wanted = Math.min(length, left);
       left -= wanted;

@@ -16,33 +16,7 @@ import { openSealed, sealTo } from './sealed-file.ts';
  * The workspace's files, each sealed under the file-storage key and named by its id alone. None is
  * ever changed in place: an update's backup names the same files.
  */
-export interface FileStore {
-  /**
-   * Keeps the whole content or, when it breaks off, what stood there before; answers its length.
-   * Nothing can change the file between the last question, whether it may, and the write itself.
-   */
-  write(
-    id: string,
-    content: AsyncIterable<Uint8Array>,
-    mayReplace?: () => Promise<boolean>,
-  ): Promise<number>;
-  /** Null when there is no such file. Whoever opens it closes it. */
-  open(id: string): Promise<StoredFile | null>;
-  remove(id: string): Promise<void>;
-  /**
-   * The same for a file that a list names, which a full disk may not let be written before there is
-   * room again. Until `forget` a mark says so, also to the next start.
-   */
-  takeOut(id: string): Promise<void>;
-  /** What was taken out and may still be named. Ends what a kill broke off: only before all else. */
-  takenOut(): Promise<readonly string[]>;
-  /** It is written before a list names it. Until `forget` a mark says so, also to the next start. */
-  expect(id: string): Promise<void>;
-  /** Removes what was expected and never listed; only before all else. */
-  removeUnlisted(isListed: (id: string) => boolean): Promise<void>;
-  /** The list is as it should be: the marks of this file go. */
-  forget(id: string): Promise<void>;
-}
+export type FileStore = ReturnType<typeof fileStore>;
 
 export interface StoredFile {
   readonly length: number;
@@ -66,7 +40,7 @@ export function fileStore(
   key: Uint8Array,
   /** For a few files, which need no folders. */
   { isFlat = false } = {},
-): FileStore {
+) {
   const changes = keyedQueue<string>();
   const pathOf = (id: string) => {
     if (!isUuid(id)) throw new Error('A stored file is named by a UUID.');
@@ -103,7 +77,15 @@ export function fileStore(
   }
 
   return Object.freeze({
-    async write(id: string, content: AsyncIterable<Uint8Array>, mayReplace = async () => true) {
+    /**
+     * Keeps the whole content or, when it breaks off, what stood there before; answers its length.
+     * Nothing can change the file between the last question, whether it may, and the write itself.
+     */
+    async write(
+      id: string,
+      content: AsyncIterable<Uint8Array>,
+      mayReplace: () => Promise<boolean> = async () => true,
+    ) {
       const path = pathOf(id);
       const unfinished = unfinishedPath();
       await makeFolderDurably(dirname(path));
@@ -127,7 +109,8 @@ export function fileStore(
         throw error;
       }
     },
-    async open(id: string) {
+    /** Null when there is no such file. Whoever opens it closes it. */
+    async open(id: string): Promise<StoredFile | null> {
       const file = await unlessMissing(open(pathOf(id), 'r'), null);
       if (!file) return null;
       try {
@@ -146,6 +129,10 @@ export function fileStore(
       }
     },
     remove,
+    /**
+     * The same for a file that a list names, which a full disk may not let be written before there is
+     * room again. Until `forget` a mark says so, also to the next start.
+     */
     async takeOut(id: string) {
       const path = pathOf(id);
       // A new name needs no room.
@@ -154,6 +141,7 @@ export function fileStore(
         await Promise.all([root, dirname(path)].map(folder => flushFolder(folder)));
       await empty(markOf(id));
     },
+    /** What was taken out and may still be named. Ends what a kill broke off: only before all else. */
     async takenOut() {
       const ids: string[] = [];
       for (const id of await marked(TAKEN_OUT)) {
@@ -166,13 +154,16 @@ export function fileStore(
       }
       return ids;
     },
+    /** It is written before a list names it. Until `forget` a mark says so, also to the next start. */
     expect: (id: string) => writeFile(markOf(id, UNLISTED), '', { mode: 0o600 }),
+    /** Removes what was expected and never listed; only before all else. */
     async removeUnlisted(isListed: (id: string) => boolean) {
       for (const id of await marked(UNLISTED)) {
         if (!isListed(id)) await remove(id);
         await rm(markOf(id, UNLISTED), { force: true });
       }
     },
+    /** The list is as it should be: the marks of this file go. */
     async forget(id: string) {
       for (const ending of [TAKEN_OUT, UNLISTED]) await rm(markOf(id, ending), { force: true });
     },

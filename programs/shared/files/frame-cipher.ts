@@ -7,24 +7,19 @@ export const TAG_BYTES = 16;
 const CIPHER = 'aes-256-gcm';
 
 /** Seals a long stream frame by frame, so that no more than one frame is ever held in memory. */
-export interface FrameCipher {
-  /** The sealed frame in pieces: joining them would cost more than the sealing. */
-  seal(index: number, last: boolean, ...plain: readonly Uint8Array[]): readonly Buffer[];
-  /** Throws when the frame was changed, moved, cut off behind, or sealed under another key. */
-  open(index: number, last: boolean, sealed: Uint8Array): Buffer;
-  /** Ends the use of the key. */
-  close(): void;
-}
+export type FrameCipher = ReturnType<typeof frameCipher>;
 
 /** Each stream has a key of its own, from the purpose key and a fresh salt: nonces may then count. */
-export function frameCipher(key: Uint8Array, salt: Uint8Array, purpose: string): FrameCipher {
+export function frameCipher(key: Uint8Array, salt: Uint8Array, purpose: string) {
   const streamKey = new Uint8Array(hkdfSync('sha256', key, salt, purpose, 32));
   return Object.freeze({
+    /** The sealed frame in pieces: joining them would cost more than the sealing. */
     seal(index: number, last: boolean, ...plain: readonly Uint8Array[]) {
       const cipher = createCipheriv(CIPHER, streamKey, nonceOf(index, last));
       const sealed = plain.map(piece => cipher.update(piece));
       return [...sealed, cipher.final(), cipher.getAuthTag()];
     },
+    /** Throws when the frame was changed, moved, cut off behind, or sealed under another key. */
     open(index: number, last: boolean, sealed: Uint8Array) {
       const decipher = createDecipheriv(CIPHER, streamKey, nonceOf(index, last), {
         authTagLength: TAG_BYTES,
@@ -35,6 +30,7 @@ export function frameCipher(key: Uint8Array, salt: Uint8Array, purpose: string):
       decipher.final();
       return plain;
     },
+    /** Ends the use of the key. */
     close: () => wipe(streamKey),
   });
 }

@@ -56,15 +56,7 @@ interface SettingsStore {
   readonly path: string;
 }
 
-export interface SettingsStores {
-  /**
-   * The one store of this name, opened at its first use. It throws for options other than the first
-   * ones, and when there is a file that the disk does not give.
-   */
-  open(options?: StoreOptions): SettingsStore;
-  /** Resolves when everything set until now is on disk, or was refused by it. */
-  written(): Promise<void>;
-}
+export type SettingsStores = ReturnType<typeof createSettingsStores>;
 
 interface SettingsStorePorts {
   /** The profile folder. */
@@ -77,7 +69,7 @@ interface SettingsStorePorts {
 }
 
 /** The small settings of everything that faces a page, in one file for each name. */
-export function createSettingsStores(ports: SettingsStorePorts): SettingsStores {
+export function createSettingsStores(ports: SettingsStorePorts) {
   const { folder, packaged, log, writeFile = writeFileAtomic, clock } = ports;
   const opened = new Map<StoreName, { readonly key: string; readonly store: SettingsStore }>();
   const writes = serialQueue();
@@ -108,6 +100,10 @@ export function createSettingsStores(ports: SettingsStorePorts): SettingsStores 
   }
 
   return Object.freeze({
+    /**
+     * The one store of this name, opened at its first use. It throws for options other than the first
+     * ones, and when there is a file that the disk does not give.
+     */
     open({ name = 'config', defaults = {} }: StoreOptions = {}) {
       const key = JSON.stringify(comparable(defaults));
       const known = opened.get(name);
@@ -119,6 +115,7 @@ export function createSettingsStores(ports: SettingsStorePorts): SettingsStores 
       opened.set(name, { key, store });
       return store;
     },
+    /** Resolves when everything set until now is on disk, or was refused by it. */
     written: () => writes.run(() => {}),
   });
 }
