@@ -115,12 +115,6 @@ interface ApplicationPorts {
   readonly endProcess: (code: number) => void;
 }
 
-interface ApplicationControl {
-  readonly application: Application;
-  /** The last window is gone. */
-  allWindowsClosed(): void;
-}
-
 /** Hosts that pages reach without any proxy: those that the engine finds by a rule of its own. */
 export const PROXY_BYPASS_SWITCH = 'proxy-bypass-list';
 
@@ -130,7 +124,7 @@ export function createApplication({
   windows,
   openProxy,
   endProcess,
-}: ApplicationPorts): ApplicationControl {
+}: ApplicationPorts) {
   const events = emitter<ApplicationEvents>();
   const args = Object.freeze(process.argv.slice(2));
   const given = switchesOf(args);
@@ -234,7 +228,7 @@ export function createApplication({
   });
 
   return Object.freeze({
-    application: Object.freeze({
+    application: Object.freeze<Application>({
       ...heard(events),
       platform: process.platform,
       version: facts.version,
@@ -298,6 +292,7 @@ export function createApplication({
         language = next;
       },
     }),
+    /** The last window is gone. */
     allWindowsClosed() {
       if (closing > 0) return;
       if (events.listeners('all-windows-closed') === 0) quit();

@@ -33,15 +33,7 @@ type Answerer = (event: ChannelEvent, ...values: unknown[]) => unknown;
  * Values keep their kinds on the way: byte buffers and views, absent against null, plain records.
  * Messages of one frame are heard in the order sent.
  */
-export interface Channels {
-  /** Answers requests; a second handler of the channel throws. What it throws rejects the page's promise. */
-  handle(channel: string, answer: Answerer): () => void;
-  removeHandler(channel: string): void;
-  /** Hears one-way messages; answers the removal. */
-  on(channel: string, hear: (event: ChannelEvent, ...values: unknown[]) => void): () => void;
-  /** Answers reads for which the page waits, so it must answer from memory; one for each channel. */
-  answerRead(channel: string, read: Answerer): () => void;
-}
+export type Channels = ReturnType<typeof createChannels>;
 
 interface ChannelPorts {
   readonly host: Host;
@@ -50,7 +42,7 @@ interface ChannelPorts {
   readonly dragWindowOf: (page: Page) => void;
 }
 
-export function createChannels({ host, pages, dragWindowOf }: ChannelPorts): Channels {
+export function createChannels({ host, pages, dragWindowOf }: ChannelPorts) {
   const handlers = new Map<string, Answerer>();
   const readers = new Map<string, Answerer>();
   const messages = emitter<Record<string, readonly [event: ChannelEvent, ...values: unknown[]]>>();
@@ -98,11 +90,14 @@ export function createChannels({ host, pages, dragWindowOf }: ChannelPorts): Cha
   }
 
   return Object.freeze({
+    /** Answers requests; a second handler of the channel throws. What it throws rejects the page's promise. */
     handle: (channel: string, handler: Answerer) => take(handlers, channel, handler),
     removeHandler(channel: string) {
       handlers.delete(channel);
     },
+    /** Hears one-way messages; answers the removal. */
     on: messages.on,
+    /** Answers reads for which the page waits, so it must answer from memory; one for each channel. */
     answerRead: (channel: string, read: Answerer) => take(readers, channel, read),
   });
 }

@@ -47,15 +47,10 @@ export interface StoredCookie extends Cookie {
 
 export type CookieCause = 'explicit' | 'overwrite' | 'expired';
 
-export interface CookieControl {
-  readonly cookies: Cookies;
-  changed(changes: HostEvents['cookies.changed']['changes']): void;
-}
-
-export function sessionCookies(host: Host, session: number, now: () => number): CookieControl {
+export function sessionCookies(host: Host, session: number, now: () => number) {
   const events: Emitter<CookieEvents> = emitter();
   return Object.freeze({
-    cookies: Object.freeze({
+    cookies: Object.freeze<Cookies>({
       ...heard(events),
       async all() {
         const cookies = await host.call('cookies.all', { session });

@@ -8,14 +8,6 @@ export interface CurtainPlace extends Bounds {
   readonly colour: string;
 }
 
-interface Curtain {
-  /** Soon it can fall at once. */
-  prepare(): void;
-  /** Before all that stands there; answers what lifts it again. */
-  fall(place: CurtainPlace): () => void;
-  end(): void;
-}
-
 /** What comes on the screen has the computer for itself until then. */
 const PREPARED_AFTER_MS = 1000;
 
@@ -25,7 +17,7 @@ export function createCurtain(
   clock: Clock,
   /** What the person typed before it, as the window host reads it. */
   onTyped: (keys: string) => void,
-): Curtain {
+) {
   let child: ChildProcess | null = null;
   let cancelOpening: (() => void) | null = null;
   let isOver = false;
@@ -55,9 +47,11 @@ export function createCurtain(
   }
 
   return Object.freeze({
+    /** Soon it can fall at once. */
     prepare() {
       if (child === null) cancelOpening ??= clock.after(PREPARED_AFTER_MS, open);
     },
+    /** Before all that stands there; answers what lifts it again. */
     fall(place: CurtainPlace) {
       open();
       lastNumber += 1;

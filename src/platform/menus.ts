@@ -36,12 +36,9 @@ export interface CommandRow {
   readonly submenu?: readonly MenuRow[];
 }
 
-export interface MenuKeeper {
-  readonly menus: Menus;
-  popup(rows: readonly MenuRow[], window: Window | null): void;
-}
+export type MenuKeeper = ReturnType<typeof createMenus>;
 
-export function createMenus(host: Host): MenuKeeper {
+export function createMenus(host: Host) {
   const actions = new Map<number, () => void>();
   let lastItem = 0;
   let current: readonly MenuRow[] | null = null;
@@ -87,7 +84,7 @@ export function createMenus(host: Host): MenuKeeper {
   }
 
   return Object.freeze({
-    menus: Object.freeze({
+    menus: Object.freeze<Menus>({
       setApplicationMenu(rows: readonly MenuRow[] | null) {
         forget(currentItems);
         const numbers: number[] = [];

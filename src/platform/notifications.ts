@@ -2,10 +2,7 @@ import { succeeds } from '../shared/guarded.ts';
 import { type Emitter, emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
 
-export interface Notifications {
-  supported(): boolean;
-  create(options: NotificationOptions): Notification;
-}
+export type Notifications = ReturnType<typeof createNotifications>;
 
 export interface NotificationOptions {
   readonly title: string;
@@ -33,7 +30,7 @@ export interface Notification extends Heard<NotificationEvents> {
   close(): void;
 }
 
-export function createNotifications(host: Host): Notifications {
+export function createNotifications(host: Host) {
   const shown = new Map<number, Emitter<NotificationEvents>>();
   let lastNotification = 0;
   let areSupported = false;
@@ -57,7 +54,7 @@ export function createNotifications(host: Host): Notifications {
 
   return Object.freeze({
     supported: () => areSupported,
-    create({ title, body, silent = false, ...options }: NotificationOptions) {
+    create({ title, body, silent = false, ...options }: NotificationOptions): Notification {
       lastNotification += 1;
       const notification = lastNotification;
       const events = emitter<NotificationEvents>();

@@ -14,20 +14,6 @@ export class LoadError extends Error {
 /** Another load took its place, nobody wanted it any more, or it was a file to be saved. */
 export const ERR_ABORTED = -3;
 
-interface PageLoads {
-  /** The main side asks for an address; `begin` gets the number of its load. */
-  ask(url: string, begin: (load: number) => void): Promise<void>;
-  /** Null: a load that the page or the person began. */
-  started(load: number | null): void;
-  /** This one alone, without another document; whatever else is running goes on. */
-  ended(load: number, isThere: boolean): void;
-  finished(): void;
-  failed(error: LoadError): void;
-  /** The page's end ends all its loads. */
-  end(): void;
-  isLoading(): boolean;
-}
-
 interface Asked {
   readonly load: number;
   readonly url: string;
@@ -35,7 +21,7 @@ interface Asked {
 }
 
 /** Which end belongs to which load: pages begin loads of their own in between. */
-export function pageLoads(): PageLoads {
+export function pageLoads() {
   let asked: readonly Asked[] = [];
   let running: number | 'other' | null = null;
   let lastLoad = 0;
@@ -48,6 +34,7 @@ export function pageLoads(): PageLoads {
   const replaced = (url: string) => new LoadError(ERR_ABORTED, url);
 
   return Object.freeze({
+    /** The main side asks for an address; `begin` gets the number of its load. */
     ask: (url: string, begin: (load: number) => void) =>
       new Promise<void>((resolve, reject) => {
         lastLoad += 1;
@@ -57,10 +44,12 @@ export function pageLoads(): PageLoads {
         ];
         begin(lastLoad);
       }),
+    /** Null: a load that the page or the person began. */
     started(load: number | null) {
       settle(other => other === running || (load !== null && other < load), replaced);
       running = load ?? 'other';
     },
+    /** This one alone, without another document; whatever else is running goes on. */
     ended: (load: number, isThere: boolean) =>
       settle(other => other === load, isThere ? undefined : replaced),
     finished() {
@@ -75,6 +64,7 @@ export function pageLoads(): PageLoads {
       );
       running = null;
     },
+    /** The page's end ends all its loads. */
     end() {
       settle(() => true, replaced);
       running = null;

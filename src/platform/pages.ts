@@ -29,25 +29,14 @@ export interface DestroyOptions {
 }
 
 /** What the rest of the layer does with pages, beside what everybody may. */
-export interface PageKeeper {
-  readonly pages: Pages;
-  create(options?: PageOptions): Page;
-  /** Null once it is destroyed. */
-  byId(id: number): Page | null;
-  /** To its bridge, in one row with what is sent to it; nothing once it is destroyed. */
-  say(page: Page, texts: Texts): void;
-  /** Asks nobody. */
-  destroy(page: Page, options?: DestroyOptions): void;
-  /** The host has taken the page away already. */
-  ended(page: Page): void;
-}
+export type PageKeeper = ReturnType<typeof createPages>;
 
 type Control = ReturnType<typeof openPage>;
 type PageEventName = {
   [Name in keyof HostEvents]: HostEvents[Name] extends { page: number } ? Name : never;
 }[keyof HostEvents];
 
-export function createPages(ports: PagePorts): PageKeeper {
+export function createPages(ports: PagePorts) {
   const { host, sessions } = ports;
   const controls = new Map<number, Control>();
   const announcements = emitter<{ created: readonly [page: Page] }>();
@@ -135,7 +124,7 @@ export function createPages(ports: PagePorts): PageKeeper {
   }
 
   return Object.freeze({
-    pages: Object.freeze({
+    pages: Object.freeze<Pages>({
       ...heard(announcements),
       all: () => [...controls.values()].map(({ page }) => page),
     }),
@@ -147,13 +136,17 @@ export function createPages(ports: PagePorts): PageKeeper {
       announcements.tell('created', control.page);
       return control.page;
     },
+    /** Null once it is destroyed. */
     byId: (id: number) => controls.get(id)?.page ?? null,
+    /** To its bridge, in one row with what is sent to it; nothing once it is destroyed. */
     say: (page: Page, texts: Texts) => controls.get(page.id)?.say(texts),
+    /** Asks nobody. */
     destroy(page: Page, options: DestroyOptions = {}) {
       if (!controls.has(page.id)) return;
       host.tell('page.destroy', { page: page.id, ...options });
       ended(page);
     },
+    /** The host has taken the page away already. */
     ended,
   });
 }

@@ -1,19 +1,10 @@
 import { networkInterfaces } from 'node:os';
 import { once } from '../shared/queues.ts';
 import type { Clock } from '../shared/timers.ts';
-import { emitter, type Heard, heard } from './events.ts';
+import { emitter, heard } from './events.ts';
 import type { Host } from './host.ts';
 
-export interface Presence extends Heard<PresenceEvents> {
-  /** Seconds since the last input anywhere on the computer; throws where that cannot be told. */
-  idleSeconds(): number;
-  /** Whether it can be told; known once the application is ready. */
-  tellsIdleTime(): boolean;
-  isOnline(): boolean;
-  isOnBattery(): boolean;
-  /** Keeps the computer, or its display too, awake until the answered release is called. */
-  keepAwake(what: 'computer' | 'display'): () => void;
-}
+export type Presence = ReturnType<typeof createPresence>;
 
 export interface PresenceEvents {
   suspend: readonly [];
@@ -27,7 +18,7 @@ export interface PresenceEvents {
   'on-mains': readonly [];
 }
 
-export function createPresence(host: Host, clock: Clock): Presence {
+export function createPresence(host: Host, clock: Clock) {
   const events = emitter<PresenceEvents>();
   const awake = new Set<{ readonly what: 'computer' | 'display' }>();
   let lastInputAt: number | null = null;
@@ -49,16 +40,19 @@ export function createPresence(host: Host, clock: Clock): Presence {
 
   return Object.freeze({
     ...heard(events),
+    /** Seconds since the last input anywhere on the computer; throws where that cannot be told. */
     idleSeconds() {
       if (lastInputAt === null) throw new Error('This computer does not tell of its last input.');
       return Math.floor((clock.elapsed() - lastInputAt) / 1000);
     },
+    /** Whether it can be told; known once the application is ready. */
     tellsIdleTime: () => lastInputAt !== null,
     isOnline: () =>
       Object.values(networkInterfaces()).some(addresses =>
         addresses?.some(({ internal }) => !internal),
       ),
     isOnBattery: () => isOnBattery,
+    /** Keeps the computer, or its display too, awake until the answered release is called. */
     keepAwake(what: 'computer' | 'display') {
       const entry = { what };
       awake.add(entry);

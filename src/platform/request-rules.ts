@@ -28,24 +28,12 @@ export type HeaderRule = (
   request: RequestFacts & { readonly requestHeaders: Readonly<Record<string, string>> },
 ) => Readonly<Record<string, string>>;
 
-export interface RequestRules {
-  setFilter(filter: RequestFilter | null): void;
-  setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
-  judge(request: AskedRequest): RequestVerdict;
-  /** Asked before the engine follows, which takes headers along and asks `judge` too late. */
-  judgeRedirect(
-    from: string,
-    to: string,
-    type: 'main-frame' | 'sub-frame',
-  ): ReturnType<RequestFilter>;
-}
-
 type AskedRequest = Parameters<Questions['session.request']>[0];
 
 const CANCELLED: RequestVerdict = Object.freeze({ cancel: true });
 const NO_HEADERS = Object.freeze({});
 
-export function requestRules(): RequestRules {
+export function requestRules() {
   let filter: RequestFilter | null = null;
   let headers: { readonly urls: readonly RegExp[]; readonly rule: HeaderRule } | null = null;
   /** Names the rule has given to some request: no page may send them in its stead. */
@@ -80,6 +68,7 @@ export function requestRules(): RequestRules {
         CANCELLED,
       );
     },
+    /** Asked before the engine follows, which takes headers along and asks `judge` too late. */
     judgeRedirect: (from: string, url: string, type: 'main-frame' | 'sub-frame') =>
       (hasRule(url) || !hasRule(from)) && decide({ url, method: 'GET', type }),
   });

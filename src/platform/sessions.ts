@@ -1,20 +1,15 @@
 import { join } from 'node:path';
 import { safely } from '../shared/guarded.ts';
-import { type CookieControl, type Cookies, sessionCookies } from './cookies.ts';
+import { type Cookies, sessionCookies } from './cookies.ts';
 import type { Download } from './downloads.ts';
-import { type Cancellable, type Emitter, emitter, type Heard, heard } from './events.ts';
+import { type Cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { Network } from './network/network.ts';
 import type { SessionProxy } from './network/session-proxy.ts';
 import type { Page } from './pages.ts';
 import { answerScheme, type SchemeHandler } from './private-schemes.ts';
 import type { StorageKind } from './protocol/records.ts';
-import {
-  type HeaderRule,
-  type RequestFilter,
-  type RequestRules,
-  requestRules,
-} from './request-rules.ts';
+import { type HeaderRule, type RequestFilter, requestRules } from './request-rules.ts';
 import type { ScreenChooser, ScreenRequest, SharedScreen } from './screen-sharing.ts';
 
 export type { Cookie, CookieCause, Cookies, NewCookie, StoredCookie } from './cookies.ts';
@@ -117,16 +112,7 @@ export type PermissionHandler = (request: PermissionRequest) => boolean | Promis
 type PermissionWrap = (handler: PermissionHandler) => PermissionHandler;
 
 /** What the rest of the layer does with sessions, beside what everybody may. */
-export interface SessionKeeper {
-  readonly sessions: Sessions;
-  numberOf(session: Session): number;
-  permits(request: PermissionRequest): Promise<boolean>;
-  screenFor(request: ScreenRequest): Promise<SharedScreen | null>;
-  rulesOf(session: Session): RequestRules;
-  /** It has a handler for the address's private scheme. */
-  answers(session: Session, url: string): boolean;
-  tellDownload(session: number, event: Cancellable, item: Download, page: Page | null): void;
-}
+export type SessionKeeper = ReturnType<typeof createSessions>;
 
 interface SessionPorts {
   readonly host: Host;
@@ -140,7 +126,7 @@ interface SessionPorts {
 const KEPT = 'persist:';
 const STORED: readonly StorageKind[] = ['cookies', 'local', 'databases', 'workers', 'caches'];
 
-export function createSessions(ports: SessionPorts): SessionKeeper {
+export function createSessions(ports: SessionPorts) {
   const { host, folder } = ports;
   const byPartition = new Map<string, Control>();
   const byNumber: Control[] = [];
@@ -195,7 +181,7 @@ export function createSessions(ports: SessionPorts): SessionKeeper {
   };
 
   return Object.freeze({
-    sessions: Object.freeze({
+    sessions: Object.freeze<Sessions>({
       ...heard(announcements),
       get default() {
         return fromPartition('');
@@ -206,6 +192,7 @@ export function createSessions(ports: SessionPorts): SessionKeeper {
     permits: (request: PermissionRequest) => controlOf(request.page.session).permits(request),
     screenFor: (request: ScreenRequest) => controlOf(request.page.session).screenFor(request),
     rulesOf: (session: Session) => controlOf(session).rules,
+    /** It has a handler for the address's private scheme. */
     answers: (session: Session, url: string) => controlOf(session).schemeHandler(url) !== undefined,
     tellDownload(session: number, event: Cancellable, item: Download, page: Page | null) {
       byNumber[session]?.events.tell('download', event, item, page);
@@ -218,17 +205,7 @@ function folderName(partition: string): string {
   return encodeURIComponent(partition).replace(/\.$/, '%2E');
 }
 
-interface Control {
-  readonly session: Session;
-  readonly number: number;
-  readonly events: Emitter<SessionEvents>;
-  readonly cookies: CookieControl;
-  readonly rules: RequestRules;
-  schemeHandler(url: string): SchemeHandler | undefined;
-  trusts(request: CertificateRequest): boolean;
-  permits(request: PermissionRequest): Promise<boolean>;
-  screenFor(request: ScreenRequest): Promise<SharedScreen | null>;
-}
+type Control = ReturnType<typeof openSession>;
 
 interface SessionMaking {
   readonly number: number;
@@ -240,7 +217,7 @@ interface SessionMaking {
 function openSession(
   { host, network, proxy, now }: SessionPorts,
   { number, partition, folder, engineAgent }: SessionMaking,
-): Control {
+) {
   let usesProxy = true;
   let peerJudge: PeerJudge = () => true;
   let netRule = () => true;
@@ -365,16 +342,16 @@ function openSession(
     events,
     cookies,
     rules,
-    schemeHandler: url => schemes.get(url.slice(0, url.indexOf(':'))),
-    trusts(request) {
+    schemeHandler: (url: string) => schemes.get(url.slice(0, url.indexOf(':'))),
+    trusts(request: CertificateRequest) {
       try {
         return judge?.(request) === 0;
       } catch {
         return false;
       }
     },
-    permits: request => permits(request),
-    async screenFor(request) {
+    permits: (request: PermissionRequest) => permits(request),
+    async screenFor(request: ScreenRequest) {
       const { page, requestingUrl, userGesture: byPerson } = request;
       const wanted = { permission: 'display-capture', mediaTypes: [] };
       const asked = { page, requestingUrl, byPerson, ...wanted };

@@ -3,11 +3,7 @@ import { type Emitter, emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { MenuKeeper, MenuRow } from './menus.ts';
 
-export interface Trays {
-  create(picture: Picture, tooltip: string): Tray;
-  /** Whether the desktop shows such icons now. */
-  hasPlace(): Promise<boolean>;
-}
+export type Trays = ReturnType<typeof createTrays>;
 
 /** What stands near the clock, once for each scale of a display that it was made for. */
 export interface Picture {
@@ -37,7 +33,7 @@ export interface Tray extends Heard<TrayEvents> {
   destroy(): void;
 }
 
-export function createTrays(host: Host, menus: MenuKeeper): Trays {
+export function createTrays(host: Host, menus: MenuKeeper) {
   const trays = new Map<number, Emitter<TrayEvents>>();
   let lastTray = 0;
 
@@ -45,9 +41,10 @@ export function createTrays(host: Host, menus: MenuKeeper): Trays {
     trays.get(tray)?.tell(button === 'left' ? 'click' : 'right-click'),
   );
 
-  return Object.freeze<Trays>({
+  return Object.freeze({
+    /** Whether the desktop shows such icons now. */
     hasPlace: () => host.call('tray.has-place', {}),
-    create(picture: Picture, tooltip: string) {
+    create(picture: Picture, tooltip: string): Tray {
       lastTray += 1;
       const tray = lastTray;
       const events = emitter<TrayEvents>();

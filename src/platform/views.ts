@@ -2,10 +2,7 @@ import type { Host } from './host.ts';
 import type { DestroyOptions, Page, PageKeeper, PageOptions } from './pages.ts';
 import type { Bounds } from './protocol/records.ts';
 
-export interface Views {
-  /** Seen once a window adds it. */
-  create(options: PageOptions): EmbeddedView;
-}
+export type Views = ReturnType<typeof createViews>;
 
 /** A page of its own that a window shows above its page. */
 export interface EmbeddedView {
@@ -18,9 +15,10 @@ export interface EmbeddedView {
   destroy(options?: DestroyOptions): void;
 }
 
-export function createViews(host: Host, pages: PageKeeper): Views {
+export function createViews(host: Host, pages: PageKeeper) {
   return Object.freeze({
-    create(options: PageOptions) {
+    /** Seen once a window adds it. */
+    create(options: PageOptions): EmbeddedView {
       const page = pages.create(options);
       return Object.freeze({
         page,

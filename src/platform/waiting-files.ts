@@ -8,23 +8,19 @@ import { succeeds } from '../shared/guarded.ts';
 import { clearLeftFolders, makeRunFolder, takeRunFolderAway } from '../shared/run-folders.ts';
 
 /** Holds a file for which the person has not chosen a place. */
-export interface WaitingFile {
-  readonly path: string;
-  /** Onto another disk too, and there under its name only once it is whole. */
-  moveTo(chosen: string): Promise<void>;
-  takeAway(): void;
-}
+export type WaitingFile = ReturnType<typeof openWaitingFile>;
 
 const FOLDER = 'kelvora-download';
 /** Names what is being copied onto another disk. */
 const BESIDE = 'beside';
 const COPY = /^\.kelvora-[A-Za-z0-9-]{6,36}\.download$/;
 
-export function openWaitingFile(): WaitingFile {
+export function openWaitingFile() {
   const folder = makeRunFolder(tmpdir(), FOLDER);
   const path = join(folder, 'file');
   return Object.freeze({
     path,
+    /** Onto another disk too, and there under its name only once it is whole. */
     async moveTo(chosen: string) {
       try {
         await rename(path, chosen);

@@ -143,19 +143,7 @@ interface WindowMakingPorts {
   readonly onEnd: (tellClosed: () => void) => void;
 }
 
-export interface WindowControl {
-  readonly window: Window;
-  /** Everybody knows of it now: it may be seen. */
-  begin(): void;
-  shows(page: Page): boolean;
-  /** False: the page or a listener of `close` keeps it. */
-  askToClose(): Promise<boolean>;
-  changed(state: WindowState): void;
-  /** The person presses where its page lets the window be moved. */
-  drag(): void;
-  /** The host has taken it away already. */
-  ended(): void;
-}
+export type WindowControl = ReturnType<typeof openWindow>;
 
 const ABILITIES = [
   ['movable', 'move'],
@@ -176,7 +164,7 @@ export function openWindow(
   id: number,
   options: WindowOptions,
   { host, pages, onEnd }: WindowMakingPorts,
-): WindowControl {
+) {
   const { width, height, backgroundColor: background = '#FFFFFF', refuses } = options;
   const minimum = Object.freeze({ width: options.minWidth ?? 0, height: options.minHeight ?? 0 });
   const page = pages.create({ background, ...options.page });
@@ -381,16 +369,20 @@ export function openWindow(
 
   return Object.freeze({
     window,
+    /** Everybody knows of it now: it may be seen. */
     begin() {
       if (options.show !== false && !isDestroyed) window.show();
     },
     shows: (asked: Page) => asked === page || views.some(view => view.page === asked),
+    /** False: the page or a listener of `close` keeps it. */
     askToClose,
     changed: state.changed,
+    /** The person presses where its page lets the window be moved. */
     drag() {
       events.tell('will-move');
       host.tell('window.drag', { window: id });
     },
+    /** The host has taken it away already. */
     ended,
   });
 }

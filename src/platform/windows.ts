@@ -16,15 +16,7 @@ export interface Windows extends Heard<{ created: readonly [window: Window] }> {
 }
 
 /** What the rest of the layer does with windows, beside what everybody may. */
-export interface WindowKeeper {
-  readonly windows: Windows;
-  /** Asks the pages and the listeners of `close`, one window after the other; false: one refused. */
-  closeAll(): Promise<boolean>;
-  /** The person presses where the page lets its window be moved. */
-  dragWindowOf(page: Page): void;
-  /** The host is gone and every window with it. */
-  lost(): void;
-}
+export type WindowKeeper = ReturnType<typeof createWindows>;
 
 interface WindowPorts {
   readonly host: Host;
@@ -32,7 +24,7 @@ interface WindowPorts {
   readonly onLastClosed: () => void;
 }
 
-export function createWindows({ host, pages, onLastClosed }: WindowPorts): WindowKeeper {
+export function createWindows({ host, pages, onLastClosed }: WindowPorts) {
   const controls = new Map<number, WindowControl>();
   const announcements = emitter<{ created: readonly [window: Window] }>();
   let lastId = 0;
@@ -43,7 +35,7 @@ export function createWindows({ host, pages, onLastClosed }: WindowPorts): Windo
   const controlOf = (page: Page) => [...controls.values()].find(({ shows }) => shows(page));
 
   return Object.freeze({
-    windows: Object.freeze({
+    windows: Object.freeze<Windows>({
       ...heard(announcements),
       create(options: WindowOptions) {
         lastId += 1;
@@ -66,13 +58,16 @@ export function createWindows({ host, pages, onLastClosed }: WindowPorts): Windo
       ofPage: (page: Page) => controlOf(page)?.window ?? null,
       insist: host.mustAnswer,
     }),
+    /** The person presses where the page lets its window be moved. */
     dragWindowOf: (page: Page) => controlOf(page)?.drag(),
+    /** Asks the pages and the listeners of `close`, one window after the other; false: one refused. */
     async closeAll() {
       for (const control of [...controls.values()]) {
         if (!(await control.askToClose())) return false;
       }
       return controls.size === 0;
     },
+    /** The host is gone and every window with it. */
     lost() {
       for (const control of [...controls.values()]) control.ended();
     },

@@ -42,16 +42,12 @@ export function parcel(head: string, values: readonly unknown[], { encode }: Bas
 }
 
 /** The other end, which hears one message after the other. */
-export interface Unpacker {
-  /** False: it is no slice, but a message. */
-  takeSlice(text: string): boolean;
-  /** Of the message whose slices came last. Throws where some never came, since their page went away. */
-  reader(): (values: string) => unknown[];
-}
+export type Unpacker = ReturnType<typeof unpacker>;
 
-export function unpacker({ decode }: Base64): Unpacker {
+export function unpacker({ decode }: Base64) {
   let arrived: { readonly bytes: Uint8Array<ArrayBuffer>; filled: number }[] = [];
   return Object.freeze({
+    /** False: it is no slice, but a message. */
     takeSlice(text: string) {
       const head = SLICE_HEAD.exec(text);
       if (head === null) return false;
@@ -68,6 +64,7 @@ export function unpacker({ decode }: Base64): Unpacker {
       entry.filled += slice.length;
       return true;
     },
+    /** Of the message whose slices came last. Throws where some never came, since their page went away. */
     reader() {
       const apart = arrived;
       arrived = [];

@@ -2,20 +2,12 @@ import { isIP, type Socket } from 'node:net';
 import { codedError } from '../../shared/coded-error.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { Host } from '../host.ts';
-import type { SystemProxy } from '../protocol/records.ts';
 import { connectThroughProxy } from './connect-through-proxy.ts';
 import { connectToFirst } from './connect-to-first.ts';
 import { authorityOf, type Destination } from './destination.ts';
 
 /** The one way out of the program: for what pages ask for, and for the main side's own requests. */
-export interface Network {
-  /** What the computer's settings name for an address; null: no proxy. */
-  proxyFor(url: string): Promise<SystemProxy | null>;
-  /** As the computer finds them. Rejects when there are none. */
-  addressesOf(hostname: string): Promise<readonly string[]>;
-  /** Rejects with a `NetworkError`. */
-  connect(to: Destination, rules?: ConnectionRules): Promise<Connection>;
-}
+export type Network = ReturnType<typeof createNetwork>;
 
 export interface ConnectionRules {
   /** False: past the proxy that the computer's settings name. True when absent. */
@@ -57,7 +49,7 @@ export function createNetwork({
   // The runtime's own look-up does only two at a time, and a page names dozens of hosts at once.
   resolve = name => host.call('network.addresses', { name }),
   connectTo = connectToFirst,
-}: NetworkPorts): Network {
+}: NetworkPorts) {
   const addressesOf = remembered(async name => {
     const addresses = await resolve(name).catch(() => []);
     if (addresses.length === 0) throw new NetworkError('NETWORK_NAME_UNKNOWN');
@@ -70,12 +62,15 @@ export function createNetwork({
   };
 
   return Object.freeze({
+    /** What the computer's settings name for an address; null: no proxy. */
     proxyFor,
+    /** As the computer finds them. Rejects when there are none. */
     addressesOf,
+    /** Rejects with a `NetworkError`. */
     async connect(
       to: Destination,
       { usesProxy = true, admits = () => true, addresses, signal }: ConnectionRules = {},
-    ) {
+    ): Promise<Connection> {
       const patience = { clock, signal };
       const proxy = usesProxy
         ? await proxyFor(`https://${authorityOf(to)}`).catch(unreachable)

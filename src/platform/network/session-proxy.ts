@@ -15,12 +15,7 @@ import { silentConnections } from './silent-connections.ts';
  * The proxy through which the web engine sends all that its sessions ask of the net. The engine
  * itself tells nobody which address answers, so that address is judged here, before anything is sent.
  */
-export interface SessionProxy {
-  /** Its ports on the loopback address, for the engine to try in this order. */
-  open(): Promise<readonly number[]>;
-  /** Whoever shows the login follows these rules, which are read anew for every connection. */
-  admit(rules: () => SessionRules): AdmittedSession;
-}
+export type SessionProxy = ReturnType<typeof createSessionProxy>;
 
 export interface SessionRules extends Pick<ConnectionRules, 'usesProxy' | 'admits'> {
   /** Nothing of it goes out for now. */
@@ -52,14 +47,16 @@ const MOST_TUNNELS = 24;
 /** What every encrypted connection begins with. */
 const TLS_HANDSHAKE = 22;
 
-export function createSessionProxy(network: Network): SessionProxy {
+export function createSessionProxy(network: Network) {
   const sessions = new Map<string, () => SessionRules>();
   const ports = Array.from({ length: PORTS }, (_, place) =>
     proxyPort(network, sessions, place === PORTS - 1),
   );
   return Object.freeze({
+    /** Its ports on the loopback address, for the engine to try in this order. */
     open: () => Promise.all(ports.map(port => port.open())),
-    admit(rules: () => SessionRules) {
+    /** Whoever shows the login follows these rules, which are read anew for every connection. */
+    admit(rules: () => SessionRules): AdmittedSession {
       const user = `session-${sessions.size}`;
       const login = { user, password: randomBytes(32).toString('base64url') };
       const shown = shownLogin(login);
