@@ -15,9 +15,7 @@ import { type Clock, within } from '../../../src/shared/timers.ts';
 import type { ParentPort } from '../../shared/parent-port.ts';
 
 /** Asks the main side, one thing at a time or several, and never rejects. */
-export type AskShell<Asks extends object, Replies extends RepliesTo<Asks>> = <
-  Op extends keyof Asks,
->(
+type AskShell<Asks extends object, Replies extends RepliesTo<Asks>> = <Op extends keyof Asks>(
   op: Op,
   members: Asks[Op],
 ) => Promise<Granted<Replies[Op]> | Refusal<ConnectionCode | AskFailure>>;

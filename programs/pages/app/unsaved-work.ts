@@ -8,7 +8,7 @@ import type { Recorder } from './recording/recorder.ts';
 import type { KindRule, Tasks } from './tasks/tasks.ts';
 import { filled, someNames, texts } from './words.ts';
 
-export interface UnsavedWorkPorts {
+interface UnsavedWorkPorts {
   readonly guard: Pick<
     PageBridge,
     'onWorkGuardCheck' | 'onWorkGuardCancelled' | 'notifyWorkDirtied'

@@ -29,7 +29,7 @@ interface WorkGuardPorts {
   readonly detached?: DetachedWork | undefined;
 }
 
-export interface DetachedWork {
+interface DetachedWork {
   /** Of those that ask before they close. */
   pages(): readonly Page[];
   /** True: for a quit they close without asking. */

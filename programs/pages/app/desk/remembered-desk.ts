@@ -10,7 +10,7 @@ import { type lastWritten, withWritten } from './written.ts';
 
 type StandsElsewhere = Pick<Desk, 'windows' | 'front' | 'onChange'> & Pick<Elsewhere, 'begin'>;
 
-export interface RememberedDeskPorts {
+interface RememberedDeskPorts {
   readonly desk: Pick<Desk, 'isNew' | 'windows' | 'bringBack' | 'onChange'>;
   /** What has left the desk for windows of its own, which a lock ends too. */
   readonly elsewhere?: StandsElsewhere | undefined;

@@ -20,7 +20,7 @@ import { nameInText } from './name-parts.ts';
 
 const { itemsMax } = COPY_TO_THIS_COMPUTER_LIMITS;
 
-export interface CopiesPorts {
+interface CopiesPorts {
   readonly program: LocalShellBridge['files'];
   readonly askTickets: Workspace['askCopyTickets'];
   readonly tasks: Tasks;

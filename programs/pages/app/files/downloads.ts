@@ -11,7 +11,7 @@ import type { BegunTask, Task, Tasks } from '../tasks/tasks.ts';
 import { duration, filled, received, size, texts } from '../words.ts';
 import { nameInText } from './name-parts.ts';
 
-export interface DownloadsPorts {
+interface DownloadsPorts {
   readonly program: Pick<
     PageBridge,
     | 'onDownloadProgress'

@@ -5,7 +5,7 @@ import type { KeptFiles } from '../files/kept-files.ts';
 import { someNames, texts } from '../words.ts';
 import type { Task } from './tasks.ts';
 
-export interface BrokenOffPorts {
+interface BrokenOffPorts {
   readonly files: KeptFiles;
   readonly showFiles: () => void;
   /** Asks for a file from the beginning. */

@@ -18,26 +18,9 @@ import {
 import { applyLocalSessionPolicy, localAddressProxyDecision } from '../session/session-policy.ts';
 import { openInstallationVault } from '../vault/installation/open-vault.ts';
 import { inspectInstallationVault } from '../vault/installation/recover-vault.ts';
-import type { DocumentsStore } from './documents-flow.ts';
 
 /** What a test of the application replaces by something that it can watch. */
-export interface ApplicationFactories {
-  readonly openVault: typeof openInstallationVault;
-  readonly inspectVault: typeof inspectInstallationVault;
-  readonly documentsStore: DocumentsStore;
-  readonly proxyDecision: typeof localAddressProxyDecision;
-  readonly applySessionPolicy: typeof applyLocalSessionPolicy;
-  readonly finishRestore: typeof finishInterruptedWorkspaceRestore;
-  readonly createAccountClient: (options: VimraAccountClientOptions) => LocalVimraAccountClient;
-  readonly createAccess: typeof createWorkspaceAccess;
-  readonly createSupervisor: (options: LocalSupervisorOptions) => LocalSupervisor;
-  readonly createBackups: typeof createLocalWorkspaceBackups;
-  readonly makeFolder: (folder: string) => Promise<unknown>;
-  readonly exists: (path: string) => boolean;
-  readonly workerEngine: typeof workerEngine;
-}
-
-export const DEFAULT_FACTORIES: Omit<ApplicationFactories, 'createAccountClient'> = Object.freeze({
+export const DEFAULT_FACTORIES = Object.freeze({
   openVault: openInstallationVault,
   inspectVault: inspectInstallationVault,
   documentsStore,
@@ -48,6 +31,10 @@ export const DEFAULT_FACTORIES: Omit<ApplicationFactories, 'createAccountClient'
   createSupervisor: (options: LocalSupervisorOptions) => new LocalSupervisor(options),
   createBackups: createLocalWorkspaceBackups,
   makeFolder: (folder: string) => mkdir(folder, { recursive: true, mode: 0o700 }),
-  exists: existsSync,
+  exists: (path: string) => existsSync(path),
   workerEngine,
 });
+
+export type ApplicationFactories = typeof DEFAULT_FACTORIES & {
+  readonly createAccountClient: (options: VimraAccountClientOptions) => LocalVimraAccountClient;
+};

@@ -3,7 +3,6 @@ import type { Session } from '../../../platform/sessions.ts';
 import type { EngineModule } from '../../../shared/contracts/engine-module.ts';
 import type { ProviderOffers } from '../../../shared/contracts/local-shell-contract.ts';
 import type { Log } from '../../../shared/guarded.ts';
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LockSignals, WorkspaceAccessOptions } from '../access/access-ports.ts';
 import type { ConnectionLossReason } from '../access/access-snapshot.ts';
@@ -12,6 +11,7 @@ import type { TransportTo } from '../account/service/account-http.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import type { NetworkState, PartFactory, PowerEvents } from '../parts/part.ts';
+import type { LocalShellSettings } from '../preferences/local-shell-settings.ts';
 import type { ProcessLauncher } from '../programs/process-launcher.ts';
 import type { KeyStore } from '../vault/key-store.ts';
 import type { ApplicationFactories } from './application-factories.ts';
@@ -21,7 +21,10 @@ import type { RemovalHooks } from './removal/removal-ports.ts';
 export interface ApplicationOptions {
   readonly config: LocalConfiguration & { readonly account: AccountSettingsInput };
   readonly startInfo?: StartInfo | undefined;
-  readonly settings: ShellPreferences;
+  readonly settings: Pick<
+    LocalShellSettings,
+    'shellLanguage' | 'workspaceLanguage' | 'recordShellLanguage' | 'recordWorkspaceLanguage'
+  >;
   readonly profile: { readonly userData: string };
   /** The front that listens since before the runtime was ready, or why there is none. */
   readonly prepared: { readonly front: LocalFront } | null;
@@ -93,12 +96,4 @@ export interface ApplicationHooks
   /** Shows the profile folder once the program has ended, and ends it. */
   readonly showProfileFolder?: (() => void) | undefined;
   readonly removal?: RemovalHooks | undefined;
-}
-
-interface ShellPreferences {
-  shellLanguage(): InterfaceLanguage | null;
-  workspaceLanguage(): InterfaceLanguage | null;
-  recordShellLanguage(language: InterfaceLanguage): Promise<void>;
-  /** Sets both languages. */
-  recordWorkspaceLanguage(language: InterfaceLanguage): Promise<void>;
 }

@@ -14,20 +14,14 @@ import {
   DOCUMENTS_FILE,
   type DocumentsRecord,
   documentsNeeded,
+  type documentsStore,
 } from '../documents/documents-record.ts';
 import { LOCAL_LEGAL_DOCUMENTS } from '../documents/legal-documents.ts';
 import type { StateStore } from './state-store.ts';
 
-export interface DocumentsStore {
-  /** Null for a record that is missing or cannot be trusted. */
-  read(file: string): Promise<DocumentsRecord | null>;
-  write(file: string, record: DocumentsRecord): Promise<void>;
-  removeStale(folder: string): Promise<unknown>;
-}
-
 interface DocumentsFlowPorts {
   readonly store: StateStore;
-  readonly documents: DocumentsStore;
+  readonly documents: typeof documentsStore;
   /** Holds the record, beside the vault. */
   readonly folder: string;
   readonly client: () => LocalVimraAccountClient | null;

@@ -41,7 +41,8 @@ export interface DocumentsRecord {
 export const documentsStore = Object.freeze({
   read: readDocumentsRecord,
   write: writeDocumentsRecord,
-  removeStale: (folder: string) => removeStaleTemporaryFiles(folder, [DOCUMENTS_FILE]),
+  removeStale: (folder: string): Promise<unknown> =>
+    removeStaleTemporaryFiles(folder, [DOCUMENTS_FILE]),
 });
 
 /** Null for a file that cannot be read in full trust: the person is then asked again. */

@@ -27,7 +27,7 @@ const LOCAL_REQUEST_URL_PATTERNS: readonly string[] = Object.freeze([
   `wss://${LOCAL_HOST}/*`,
 ]);
 
-export interface LocalSessionPolicy {
+interface LocalSessionPolicy {
   /** Of the installation's certificate, the only one trusted for the private host. */
   readonly pin: string;
   readonly requestSecret: Uint8Array;

@@ -1,26 +1,18 @@
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { shellLanguageFrom } from '../../../shared/texts/shell-language.ts';
 import { buildLine } from '../build/this-build.ts';
 import { startMenuTemplate } from '../menus/application-menu.ts';
-import { createLocalStartWindow, type LocalStartWindow } from '../windows/local-start-window.ts';
+import { createLocalStartWindow } from '../windows/local-start-window.ts';
 import type { ShellGround } from './shell-ground.ts';
 
-export interface FirstCard extends LocalStartWindow {
-  /** The person closed the program before it had started. */
-  closedByPerson(): boolean;
-  closeByPerson(): void;
-  /** What it is drawn in; the person may choose another one on it. */
-  language(): InterfaceLanguage;
-  /** Started with the computer: nothing comes up before the person asks for it. */
-  readonly hidden: boolean;
-}
+export type FirstCard = ReturnType<typeof openFirstCard>;
 
 /** Shows the person that the program starts, long before it has been put together. */
-export function openFirstCard(ground: ShellGround): FirstCard {
+export function openFirstCard(ground: ShellGround) {
   const { desktop, config, cards, preferences, build, firstStart, quitRoad, log } = ground;
   const { startedHidden: hidden } = ground;
   const { application: app, channels, menus } = desktop;
   const system = shellLanguageFrom(app.languages());
+  /** What it is drawn in; the person may choose another one on it. */
   const language = () => config.language ?? preferences.shellLanguage() ?? system;
   let isClosed = false;
   function closeByPerson() {
@@ -56,9 +48,11 @@ export function openFirstCard(ground: ShellGround): FirstCard {
   if (made !== null) log(made);
   return Object.freeze({
     ...card,
+    /** Started with the computer: nothing comes up before the person asks for it. */
     hidden,
     language,
     closeByPerson,
+    /** The person closed the program before it had started. */
     closedByPerson: () => isClosed,
   });
 }

@@ -7,7 +7,6 @@ import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../../main-window/main-window-loo
 import { showAndFocus } from '../../utils/show-and-focus.ts';
 import type { BorderlessMode } from '../../utils/window-place.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
-import { browserSignInWaits } from './local-window-frame.ts';
 
 /** A shell window looks and stands as the main window does, and waits to be shown. */
 export function shellWindowOptions({
@@ -82,6 +81,18 @@ export function createShellWindowFullScreen({
       fill(followed);
     },
   });
+}
+
+const IN_THE_BROWSER = ['opening', 'browser', 'opening-again'];
+
+/** The person signs in in their browser, which a card that fills the screen would hide. */
+function browserSignInWaits(view: LocalWindowView | null): boolean {
+  if (view?.over) return false;
+  if (view?.screen === 'notice') return view.signingIn === true;
+  if (view?.screen !== 'first-run') return false;
+  return view.signIn
+    ? IN_THE_BROWSER.includes(view.signIn.step)
+    : view.actions.includes('cancelSignIn');
 }
 
 /** Which window comes forward after a sign-in in the browser. */

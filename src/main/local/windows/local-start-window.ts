@@ -36,8 +36,6 @@ export interface StartWindowPorts {
   readonly clock?: Clock | undefined;
 }
 
-export type LocalStartWindow = ReturnType<typeof createLocalStartWindow>;
-
 export interface EarlyShellWindow {
   readonly window: Window;
   /** Its page has loaded. */

@@ -137,7 +137,7 @@ it("the shell follows the page's language and keeps it once", async () => {
       shellLanguage: now,
       workspaceLanguage: now,
       recordShellLanguage: async () => {},
-      recordWorkspaceLanguage: async language => void kept.push(language),
+      recordWorkspaceLanguage: async language => void kept.push(language as InterfaceLanguage),
     },
   });
   const { followPageLanguage } = languageChoice(core, { refresh: () => {} });

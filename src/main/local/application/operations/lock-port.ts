@@ -5,15 +5,10 @@ import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 type LockListener = (cause: LockCause) => void;
 
 /** What the page windows ask of the lock; they may ask before there is one. */
-interface LockPort {
-  /** Null while locked. */
-  unlockedEpoch(): number | null;
-  onLockStarted(listener: LockListener): () => void;
-}
-
 export function lockPort(access: () => LocalWorkspaceAccess | null) {
   const entries = new Set<{ readonly listener: LockListener; remove: () => void }>();
-  const port: LockPort = Object.freeze({
+  const port = Object.freeze({
+    /** Null while locked. */
     unlockedEpoch: () => access()?.unlockedEpoch() ?? null,
     onLockStarted(listener: LockListener) {
       const entry = { listener, remove: access()?.onLockStarted(listener) ?? (() => {}) };

@@ -31,17 +31,7 @@ export interface RemovalHooks {
 }
 
 /** The deletions themselves, replaced in tests. */
-interface RemovalWork {
-  readonly check: typeof removableFolders;
-  readonly stageOne: typeof removeWorkspaceStageOne;
-  readonly data: typeof removeWorkspaceData;
-  readonly writeTicket: typeof writeRemovalTicket;
-  readonly installationScope: typeof removeInstallationScope;
-  readonly ticketLeft: typeof removalTicketLeft;
-  readonly dropTicket: typeof dropRemovalTicket;
-}
-
-export const REMOVAL_WORK: RemovalWork = Object.freeze({
+export const REMOVAL_WORK = Object.freeze({
   check: removableFolders,
   stageOne: removeWorkspaceStageOne,
   data: removeWorkspaceData,
@@ -54,7 +44,7 @@ export const REMOVAL_WORK: RemovalWork = Object.freeze({
 export interface RemovalPorts {
   readonly store: StateStore;
   readonly hooks: RemovalHooks | null;
-  readonly work: RemovalWork;
+  readonly work: typeof REMOVAL_WORK;
   readonly profile: string;
   readonly access: () => LocalWorkspaceAccess | null;
   readonly client: () => Pick<LocalVimraAccountClient, 'current' | 'removeDevice'> | null;
