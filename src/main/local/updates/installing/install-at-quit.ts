@@ -37,15 +37,6 @@ interface InstallAtQuitPorts {
   readonly log: Log;
 }
 
-interface InstallAtQuit {
-  /** "Restart to update"; false: nothing can be installed now, and nothing was quit. */
-  restartNow(): boolean;
-  /** At every quit that begins, before anything stops. */
-  markQuitStarting(): void;
-  /** Once everything has stopped. */
-  readonly beforeQuit: UpdateAtQuit;
-}
-
 /** Installs what waits while the program is closed anyway, or because the person asked for it. */
 export function createInstallAtQuit({
   waiting,
@@ -57,7 +48,7 @@ export function createInstallAtQuit({
   clock,
   log,
   ...ports
-}: InstallAtQuitPorts): InstallAtQuit {
+}: InstallAtQuitPorts) {
   let restartRequested = false;
   let quitBusy: readonly BusyReason[] = [];
   let early: EarlyChecks | null = null;
@@ -138,7 +129,8 @@ export function createInstallAtQuit({
     await waiting.forgetPending(refusedDigest(refusal, file));
   }
 
-  return Object.freeze<InstallAtQuit>({
+  return Object.freeze({
+    /** "Restart to update"; false: nothing can be installed now, and nothing was quit. */
     restartNow() {
       if (!waiting.readyToInstall()) return false;
       if (busy().includes('document-open-elsewhere')) {
@@ -152,6 +144,7 @@ export function createInstallAtQuit({
       return true;
     },
 
+    /** At every quit that begins, before anything stops. */
     markQuitStarting() {
       quitBusy = busy();
       const pending = waiting.pending();
@@ -159,7 +152,8 @@ export function createInstallAtQuit({
       early = beginChecks(pending, checkSignature, clock.elapsed());
     },
 
-    async beforeQuit({ stopping }, signal) {
+    /** Once everything has stopped. */
+    async beforeQuit({ stopping }: Parameters<UpdateAtQuit>[0], signal: AbortSignal) {
       const ending = await install(stopping, signal);
       if (!restartRequested || signal.aborted || ending === 'started') return;
       log(`update: the restart brings this version back (${ending})`);

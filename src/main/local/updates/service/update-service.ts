@@ -14,9 +14,9 @@ import type { Version } from '../signed/version.ts';
 import type { TellPerson } from '../telling/update-notice.ts';
 import { keptState } from './kept-state.ts';
 import { type InstallingPorts, quietDownload } from './quiet-download.ts';
-import { type ServiceNotices, serviceNotices } from './service-notices.ts';
-import { type AvailableVersion, announcedOffers } from './taken-offers.ts';
-import { type WaitingUpdate, waitingUpdate } from './waiting-update.ts';
+import { serviceNotices } from './service-notices.ts';
+import { announcedOffers } from './taken-offers.ts';
+import { waitingUpdate } from './waiting-update.ts';
 
 export interface UpdateServiceOptions {
   readonly build: UsableUpdateBuild;
@@ -34,25 +34,6 @@ export interface UpdateServiceOptions {
   readonly log: Log;
 }
 
-interface LocalUpdateService {
-  /** Once in a run. */
-  start(): Promise<void>;
-  /** Asks and fetches nothing more; what waits can still be installed. */
-  stop(): void;
-  /** The quit for which it was stopped was called off. */
-  resume(): void;
-  /** Joins a check that is under way. */
-  checkNow(): Promise<UpdateCheckResult>;
-  readonly waiting: WaitingUpdate;
-  readonly notices: Pick<ServiceNotices, 'tell' | 'tellOnce'>;
-  /** Where the program can't install it itself. */
-  availableVersion(): AvailableVersion | null;
-  /** The person has the workspace before them. */
-  tellUpdatedIfDue(): Promise<void>;
-  /** No download is under way any more. */
-  downloadSettled(): Promise<void>;
-}
-
 /** Asks the feed now and then, and quietly gets ready what it offers. */
 export function createLocalUpdateService({
   build,
@@ -65,7 +46,7 @@ export function createLocalUpdateService({
   random = Math.random,
   fetchImpl,
   log,
-}: UpdateServiceOptions): LocalUpdateService {
+}: UpdateServiceOptions) {
   const mode = installing ? 'install' : 'notify';
   let accepted: AcceptedCheck | null = null;
   const newest = () => accepted;
@@ -135,30 +116,37 @@ export function createLocalUpdateService({
     await notices.tellWaiting(waiting);
   }
 
-  return Object.freeze<LocalUpdateService>({
+  return Object.freeze({
+    /** Once in a run. */
     start() {
       started ??= begin();
       return started;
     },
+    /** Asks and fetches nothing more; what waits can still be installed. */
     stop() {
       open.abort();
       cancelNext();
       offers.stop();
     },
+    /** The quit for which it was stopped was called off. */
     resume() {
       if (!open.signal.aborted) return;
       open = new AbortController();
       // What the quit has cut short goes on with the next check.
       if (started) scheduleFirst();
     },
+    /** Joins a check that is under way. */
     checkNow,
     waiting,
     notices,
+    /** Where the program can't install it itself. */
     availableVersion: offers.available,
+    /** The person has the workspace before them. */
     async tellUpdatedIfDue() {
       await started;
       await notices.tellUpdated();
     },
+    /** No download is under way any more. */
     downloadSettled: offers.settled,
   });
 }
