@@ -14,7 +14,7 @@ type Strictness = (typeof VALID_POLICIES)[number];
 /** What stands above the stored policy on this computer; null leaves that alone. */
 export type MachinePolicyOverride = Strictness | 'off' | null;
 
-export interface FilterPolicySnapshot {
+interface FilterPolicySnapshot {
   readonly policy: Strictness;
   /** False: every address is allowed. */
   readonly enabled: boolean;

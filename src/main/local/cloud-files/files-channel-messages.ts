@@ -119,7 +119,7 @@ const REPLIES = {
   'probe-working-copy': (own: Fields) => readRecord(own, { held: nullable(isBoolean) }),
   'close-working-copy': readNothing,
 };
-export type FilesReplies = ReadBy<typeof REPLIES>;
+type FilesReplies = ReadBy<typeof REPLIES>;
 /** An answer before it has the id of its ask. */
 export type FilesReply<Op extends keyof FilesAsks> = Outcome<FilesReplies[Op], ConnectionCode>;
 

@@ -1,7 +1,7 @@
 import { secretHeaderValue } from '../../../shared/contracts/local-constants.ts';
 import { type ProgramConnections, programConnections } from './program-connections.ts';
 
-export interface FrontUpstream {
+interface FrontUpstream {
   readonly port: number;
   /** Made anew at every launch of the program, which admits no request without it. */
   readonly hopSecret: Uint8Array;

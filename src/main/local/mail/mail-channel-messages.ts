@@ -71,7 +71,7 @@ const REPLIES = {
     return { ...read, grantedScopes };
   },
 };
-export type MailReplies = ReadBy<typeof REPLIES>;
+type MailReplies = ReadBy<typeof REPLIES>;
 /** An answer before it has the id of its ask. */
 export type MailReply<Op extends keyof MailAsks> = Outcome<MailReplies[Op], ConnectionCode>;
 

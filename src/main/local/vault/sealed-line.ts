@@ -101,7 +101,7 @@ export function openSealedLine(
   }
 }
 
-export interface SealedRefusal<Failure> {
+interface SealedRefusal<Failure> {
   readonly ok: false;
   readonly failure: Failure;
 }

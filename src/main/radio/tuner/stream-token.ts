@@ -23,7 +23,7 @@ interface StreamRefusal {
   readonly body: null;
 }
 
-export type StreamAnswer = StreamedMusic | StreamRefusal;
+type StreamAnswer = StreamedMusic | StreamRefusal;
 
 /** What a token holds, one thing at a time. Leaving a state ends what it held. */
 type TokenState =

@@ -17,7 +17,7 @@ export interface OfferTaker {
   available(): AvailableVersion | null;
 }
 
-export interface AvailableVersion {
+interface AvailableVersion {
   readonly version: string;
   readonly notes: ReleaseNotes | null;
 }

@@ -1,7 +1,7 @@
 import { type Outcome, refused } from '../../../../shared/coded-error.ts';
 import { westernDigits } from '../../../../shared/western-digits.ts';
 
-export type PinRuleCode =
+type PinRuleCode =
   'LOCAL_PIN_CHARACTERS' | 'LOCAL_PIN_TOO_SHORT' | 'LOCAL_PIN_TOO_LONG' | 'LOCAL_PIN_TOO_SIMPLE';
 
 const PIN_LENGTH = Object.freeze({ least: 6, most: 64 });
