@@ -5,21 +5,14 @@ import type {
 import type { Log } from '../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import type { IdleLockHold } from '../idle-lock/idle-lock-hold.ts';
+import type { LocalApplication } from '../local/application/local-application.ts';
 import type { BackupRestoreChoice } from '../local/menus/backup-flows.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 
 /** What the answers to the workspace page's own calls are made of; a call without its port is not offered. */
 export interface LocalShellCallPorts {
   readonly desktop: Pick<PageDesktop, 'channels'>;
-  readonly application: {
-    lockNow(): Promise<void>;
-    backUp(path: string): Promise<void>;
-    /** Of the whole file. */
-    checkBackup(
-      path: string,
-    ): Promise<{ readonly restorable: boolean; readonly code: string | null }>;
-    restore(path: string): Promise<void>;
-  };
+  readonly application: Pick<LocalApplication, 'lockNow' | 'backUp' | 'checkBackup' | 'restore'>;
   /** Null: the person cancelled. */
   readonly chooseBackupDestination: () => Promise<string | null>;
   readonly chooseBackupToRestore: () => Promise<string | null>;

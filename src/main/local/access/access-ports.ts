@@ -1,10 +1,11 @@
 import type { Presence } from '../../../platform/presence.ts';
-import type { LockReason, Session } from '../../../shared/contracts/account-messages.ts';
+import type { LockReason } from '../../../shared/contracts/account-messages.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
 import type { LocalAccountChannel } from '../programs/account-channel.ts';
+import type { SessionCookies } from '../session/session-cookies.ts';
 import type { FirstBinding } from '../vault/installation/first-binding.ts';
 import type { InstallationVault } from '../vault/installation/open-vault.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
@@ -69,26 +70,13 @@ export type AccountPort = Pick<
   | 'whoSignedIn'
 >;
 
-/** The page session's cookies that carry the open workspace's session. */
-export interface SessionCookies {
-  place(session: Session, nowMs: number): Promise<void>;
-  remove(): Promise<void>;
-  /** The last resort: empties the page session's whole cookie storage. */
-  clear(): Promise<void>;
-  watch(onLost: () => void): { expect(token: string | null): void; stop(): void };
-}
+export type LockSignals = ReturnType<typeof lockSignalsFrom>;
 
-export interface LockSignals {
-  onSuspend(listener: () => void): () => void;
-  onLockScreen(listener: () => void): () => void;
-  /** How long nobody has used the computer; 0 when it cannot say. */
-  idleSeconds(): number;
-}
-
-export function lockSignalsFrom(presence: Pick<Presence, 'on' | 'idleSeconds'>): LockSignals {
+export function lockSignalsFrom(presence: Pick<Presence, 'on' | 'idleSeconds'>) {
   return Object.freeze({
     onSuspend: (listener: () => void) => presence.on('suspend', listener),
     onLockScreen: (listener: () => void) => presence.on('lock-screen', listener),
+    /** How long nobody has used the computer; 0 when it cannot say. */
     idleSeconds() {
       const seconds = safely(() => presence.idleSeconds(), 0);
       return Number.isFinite(seconds) && seconds >= 0 ? seconds : 0;

@@ -3,6 +3,7 @@ import { isAcceptableDeviceName } from '../../../shared/computer-names.ts';
 import type { CodedProblem, SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { LocalApplication } from '../application/local-application.ts';
 import {
   type Change,
   type ChangePorts,
@@ -18,26 +19,25 @@ import { offerFor } from './account-rows.ts';
 import { codeSentence } from './account-sentences.ts';
 import { screenFlow } from './screen-flow.ts';
 
-export interface AccountScreensPorts extends Pick<ChangePorts, 'saveExport' | 'formatDate'> {
+/** Asked of the application under its own names. */
+type Asked = Pick<
+  LocalApplication,
+  | 'confirmPinForAccount'
+  | 'changePin'
+  | 'renewRecoveryKey'
+  | 'confirmRecoveryKeyForAccount'
+  | 'recoveryKeyMadeInThisRun'
+  | 'signInAgain'
+  | 'accountSuspended'
+  | 'removalOffered'
+  | 'sendDocumentAcceptances'
+>;
+
+export interface AccountScreensPorts extends Asked, Pick<ChangePorts, 'saveExport' | 'formatDate'> {
   /** Null until the application has made it. */
-  client(): ScreensClient | null;
-  /** The PIN as the proof of one change, with the lock screen's counter and wait. */
-  confirmPin(pin: string): Promise<Outcome>;
-  /** The old one proves who asks, in the same way. */
-  changePin(oldPin: string, newPin: string): Promise<Outcome>;
-  /** Its own card shows it, in place of these screens. */
-  renewRecoveryKey(): Promise<Outcome>;
-  /** The second proof for the deletion of a suspended account. */
-  confirmRecoveryKeyProof(key: string): Promise<Outcome>;
-  /** The PIN, which `onProved` tells is right, then a new sign-in to the workspace's own account. */
-  signIn(pin: string, way: SignInWay | undefined, onProved: () => void): Promise<Outcome>;
+  accountClient(): ScreensClient | null;
   /** A new sign-in can help now. */
   signInWanted(): boolean;
-  suspended(): boolean;
-  recoveryKeyMadeThisRun(): boolean;
-  removalOffered(): boolean;
-  /** Waited for before each reading of the account. */
-  beforeRead(): Promise<void>;
   /** There is something else to draw. */
   onChange(): void;
   readonly clock?: Clock | undefined;
@@ -59,8 +59,8 @@ export function createAccountScreens(ports: AccountScreensPorts) {
   /** When the browser brought a fresh sign-in for a change. */
   let freshAt: number | null = null;
 
-  const keyMadeThisRun = () => safely(ports.recoveryKeyMadeThisRun, true);
-  const isSuspended = () => !flow.reading.signedIn && safely(ports.suspended, false);
+  const keyMadeThisRun = () => safely(ports.recoveryKeyMadeInThisRun, true);
+  const isSuspended = () => !flow.reading.signedIn && safely(ports.accountSuspended, false);
   const isSignInOffered = () => !flow.reading.signedIn && safely(ports.signInWanted, false);
 
   function offers(): Offers {
@@ -115,7 +115,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
     if (!isSignInOffered()) return false;
     const mine = flow.opening;
     const proved = () => flow.opening === mine && show({ ...flow.page, screen: 'working' });
-    const answer = await prove(() => ports.signIn(pin, way, proved));
+    const answer = await prove(() => ports.signInAgain(pin, way, proved));
     if (answer === null) return true;
     if (answer.ok) return load('account');
     if (answer.code.startsWith('LOCAL_PIN_')) return refuseSecret(answer);
@@ -125,7 +125,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
 
   async function renewRecoveryKey(pin: string): Promise<boolean> {
     const answer = await prove(async () => {
-      const proof = await ports.confirmPin(pin);
+      const proof = await ports.confirmPinForAccount(pin);
       return proof.ok ? ports.renewRecoveryKey() : proof;
     });
     return answer === null || answer.ok || refuseSecret(answer);
@@ -154,7 +154,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
       return choose({ kind: 'rename', deviceId: computer.deviceId, name });
     },
     keepAccount(deviceId?: string) {
-      const client = ports.client();
+      const client = ports.accountClient();
       const { details, computers } = flow.reading;
       const offer = flow.page.end.keepRemoveOffer;
       // With an offer the service has said so itself, though the account may not have been read since.
@@ -184,7 +184,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
     },
 
     async confirmPin(pin: string) {
-      const client = ports.client();
+      const client = ports.accountClient();
       const { screen, change, pinHeldAt } = flow.page;
       if (!isFree() || screen !== 'change' || change === null || client === null) return false;
       if (change.kind === 'pin') return false;
@@ -193,7 +193,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
       if (pinHeldAt !== null) return false;
       const ofSuspended = change.kind === 'delete-suspended';
       if (ofSuspended && keyMadeThisRun()) return false;
-      const proof = await prove(() => ports.confirmPin(pin));
+      const proof = await prove(() => ports.confirmPinForAccount(pin));
       if (proof === null) return true;
       if (!proof.ok) return refuseSecret(proof);
       const wantsFreshSignIn =
@@ -209,15 +209,15 @@ export function createAccountScreens(ports: AccountScreensPorts) {
       return answer.ok ? finish(says({ key: 'pinChanged' })) : refuseSecret(answer);
     },
     async confirmRecoveryKeyProof(key: string) {
-      const client = ports.client();
+      const client = ports.accountClient();
       const change = provedByPin();
       if (change?.kind !== 'delete-suspended' || client === null || keyMadeThisRun()) return false;
-      const proof = await prove(() => ports.confirmRecoveryKeyProof(key));
+      const proof = await prove(() => ports.confirmRecoveryKeyForAccount(key));
       if (proof === null) return true;
       return proof.ok ? run(change, () => carryOutHere(client, change)) : refuseSecret(proof);
     },
     async startFreshSignIn() {
-      const client = ports.client();
+      const client = ports.accountClient();
       const change = provedByPin();
       if (change === null || change.kind === 'delete-suspended' || client === null) return false;
       const mine = flow.opening;
@@ -231,7 +231,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
       });
     },
     signInAgain() {
-      const client = ports.client();
+      const client = ports.accountClient();
       if (!isFree() || client === null) return false;
       const fresh = flow.reading.details?.freshSignInRequired === true;
       const step = async () => {

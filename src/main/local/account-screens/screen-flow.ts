@@ -16,10 +16,10 @@ export type ScreenFlow = ReturnType<typeof screenFlow>;
 
 /** Leads from one account screen to the next, with the reading and the waiting in between. */
 export function screenFlow({
-  client,
-  beforeRead,
+  accountClient: client,
+  sendDocumentAcceptances,
   onChange,
-}: Pick<AccountScreensPorts, 'client' | 'beforeRead' | 'onChange'>) {
+}: Pick<AccountScreensPorts, 'accountClient' | 'sendDocumentAcceptances' | 'onChange'>) {
   let opening: object | null = null;
   let page = ACCOUNT_PAGE;
   let reading = NOT_READ;
@@ -65,7 +65,9 @@ export function screenFlow({
 
   async function read(shown: Partial<Page>): Promise<AccountReading | null> {
     const newest = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', ...shown }, () =>
-      readAccount(client(), beforeRead).catch(() => unreadAccount('unexpected-failure')),
+      readAccount(client(), sendDocumentAcceptances).catch(() =>
+        unreadAccount('unexpected-failure'),
+      ),
     );
     reading = newest ?? reading;
     return newest;

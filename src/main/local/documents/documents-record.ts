@@ -20,13 +20,7 @@ import { LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
 export const DOCUMENTS_FILE = 'documents.json';
 const FORMAT = 'vimra-local-documents/1';
 
-interface Acceptance {
-  readonly version: string;
-  readonly language: InterfaceLanguage;
-  readonly sha256: string;
-  readonly at: string;
-  readonly adult: true;
-}
+type Acceptance = NonNullable<ReturnType<typeof acceptedEntry>>;
 
 export interface DocumentsRecord {
   readonly format: typeof FORMAT;
@@ -70,7 +64,7 @@ const ACCEPTANCE = {
   adult: oneOf([true]),
 };
 
-function acceptedEntry(value: unknown): Acceptance | null {
+function acceptedEntry(value: unknown) {
   return readMembers(value, ACCEPTANCE);
 }
 

@@ -7,7 +7,6 @@ import {
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { isRecord, parseJson, text } from '../../../shared/strict-read.ts';
-import type { SessionCookies } from '../access/access-ports.ts';
 
 /** Carries the backend's session token while the workspace is unlocked. */
 export const LOCAL_SESSION_COOKIE = 'auth_token';
@@ -20,11 +19,14 @@ class LocalCookieError extends codedError('LocalCookieError', {
   LOCAL_COOKIE_FAILED: 'LOCAL_COOKIE_FAILED',
 }) {}
 
+export type SessionCookies = ReturnType<typeof sessionCookies>;
+
 /** The cookies of the page session, as the workspace's access uses them. */
-export function sessionCookies({ cookies }: Pick<Session, 'cookies'>): SessionCookies {
+export function sessionCookies({ cookies }: Pick<Session, 'cookies'>) {
   return Object.freeze({
     place: (placed: LocalSession, nowMs: number) => placeLocalSession(cookies, placed, nowMs),
     remove: () => removeLocalSession(cookies),
+    /** The last resort: empties the page session's whole cookie storage. */
     clear: cookies.clear,
     watch(onLost: () => void) {
       const { expect, stop } = watchLocalSessionCookie(cookies, onLost);

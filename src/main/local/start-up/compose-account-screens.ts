@@ -43,17 +43,8 @@ export function composeAccountScreens(
   }
 
   return createAccountScreens({
-    client: application.accountClient,
-    confirmPin: application.confirmPinForAccount,
-    changePin: application.changePin,
-    renewRecoveryKey: application.renewRecoveryKey,
-    confirmRecoveryKeyProof: application.confirmRecoveryKeyForAccount,
-    signIn: application.signInAgain,
+    ...application,
     signInWanted: () => application.signInAgainWanted() && !shell.idleLock.covered(),
-    suspended: application.accountSuspended,
-    recoveryKeyMadeThisRun: application.recoveryKeyMadeInThisRun,
-    removalOffered: application.removalOffered,
-    beforeRead: application.sendDocumentAcceptances,
     saveExport,
     formatDate: iso => dayText(iso, application.current().language),
     onChange: () => windows().redraw(),

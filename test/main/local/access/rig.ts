@@ -1,12 +1,12 @@
 import { expect } from 'vitest';
 import type {
   BackendAccounts,
-  SessionCookies,
   WorkspaceAccessOptions,
 } from '../../../../src/main/local/access/access-ports.ts';
 import type { LocalAccessSnapshot } from '../../../../src/main/local/access/access-snapshot.ts';
 import type { LocalAccessState } from '../../../../src/main/local/access/access-states.ts';
 import { createWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
+import type { SessionCookies } from '../../../../src/main/local/session/session-cookies.ts';
 import { LocalShellError } from '../../../../src/main/local/vault/shell-error.ts';
 import { refused } from '../../../../src/shared/coded-error.ts';
 import type { LockReason, Session } from '../../../../src/shared/contracts/account-messages.ts';

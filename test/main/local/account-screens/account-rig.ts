@@ -131,8 +131,8 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
   };
 
   const screens = createAccountScreens({
-    client: () => client,
-    confirmPin: async pin => pinAnswer(pin),
+    accountClient: () => client,
+    confirmPinForAccount: async pin => pinAnswer(pin),
     async changePin(oldPin, newPin) {
       asked.push(`new PIN ${newPin}`);
       return pinAnswer(oldPin);
@@ -141,14 +141,14 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
       asked.push('new recovery key');
       return { ok: false, code: 'LOCAL_RECOVERY_RECORD_UNSUPPORTED' };
     },
-    confirmRecoveryKeyProof: async key =>
+    confirmRecoveryKeyForAccount: async key =>
       key === 'the key' ? { ok: true } : { ok: false, code: 'LOCAL_RECOVERY_KEY_MISTYPED' },
-    signIn: async pin => pinAnswer(pin),
+    signInAgain: async pin => pinAnswer(pin),
     signInWanted: () => false,
-    suspended: () => false,
-    recoveryKeyMadeThisRun: () => false,
+    accountSuspended: () => false,
+    recoveryKeyMadeInThisRun: () => false,
     removalOffered: () => false,
-    beforeRead: async () => {},
+    sendDocumentAcceptances: async () => {},
     async saveExport(_, fileName) {
       asked.push(fileName);
       return 'saved';

@@ -380,7 +380,7 @@ describe('a waiting deletion', () => {
 });
 
 describe('a suspended account', () => {
-  const suspended = { suspended: () => true, signInWanted: () => true };
+  const suspended = { accountSuspended: () => true, signInWanted: () => true };
 
   it('is deleted with the PIN and the recovery key, one soon after the other', async () => {
     const { account, asked, clock, screens, opened } = rig(suspended);
@@ -419,7 +419,7 @@ describe('a suspended account', () => {
   it('stays in a run that made the recovery key, or cannot tell', async () => {
     const { account, screens, opened } = rig({
       ...suspended,
-      recoveryKeyMadeThisRun() {
+      recoveryKeyMadeInThisRun() {
         throw new Error('Nobody knows.');
       },
     });

@@ -12,7 +12,10 @@ async function computer(at: Rig, name: string) {
   const client = (await accountComputer(at)).run();
   await client.signIn();
   await client.renameDevice(client.current()?.deviceId ?? '', name);
-  const { screens } = rig({ client: () => client, suspended: () => client.current() === null });
+  const { screens } = rig({
+    accountClient: () => client,
+    accountSuspended: () => client.current() === null,
+  });
   const shown = () => screens.view() ?? expect.fail('The screens are closed.');
   return {
     client,

@@ -40,7 +40,7 @@ describe('signing in again', () => {
   ])('that ends as "%s" says so', async (code, sentence) => {
     const { account, screens, opened } = rig({
       ...wanted,
-      signIn: async () => ({ ok: false, code }),
+      signInAgain: async () => ({ ok: false, code }),
     });
     account.signedIn = false;
     await opened();
@@ -53,8 +53,8 @@ describe('signing in again', () => {
     let prove = () => {};
     const { account, asked, screens, opened } = rig({
       ...wanted,
-      signIn: (_, __, proved) => {
-        prove = proved;
+      signInAgain: (_, __, proved) => {
+        prove = proved ?? prove;
         return new Promise(() => {});
       },
     });
