@@ -1,6 +1,6 @@
 """
 A desktop whose person has a screen reader on. It says the name of whatever gets the focus, and before
-`caret` that of a text in which the caret moves.
+`caret` that of a text in which the caret moves; and first where the program is on the bus.
 """
 
 import collections
@@ -45,6 +45,7 @@ def read(program):
 
 def embed(call):
     program = call.header.fields[HeaderFields.sender]
+    say("program", program)
     threading.Thread(target=read, args=(program,), daemon=True).start()
     return "(so)", ((bus.unique_name, ROOT),)
 

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { WINDOW_VIEW_CHANNEL } from '../../src/shared/contracts/local-window-contract.ts';
@@ -8,6 +9,7 @@ import { startBus } from './played-bus.ts';
 import { realDesktop } from './real-desktop.ts';
 
 let said = '';
+let address = '';
 let endBus = () => {};
 const { desktop } = realDesktop(async ({ channels }) => {
   channels.handle(WINDOW_VIEW_CHANNEL, () => exampleViews('en').locked);
@@ -15,6 +17,7 @@ const { desktop } = realDesktop(async ({ channels }) => {
     said += lines;
   });
   endBus = bus.end;
+  address = bus.address;
 });
 afterAll(() => endBus());
 
@@ -27,4 +30,18 @@ test('a screen reader is told of the field for the PIN, and not of its caret fir
   await window.page.loadFile(join(SHIPPED_LAYOUT.windowsDirectory, 'local-window.html'));
   await keyboardIn(window);
   await expect.poll(() => said.split('\n').find(name => name.endsWith('PIN'))).toBe('PIN');
+
+  // As below the card of a lock.
+  const told = toldWindows();
+  window.hide();
+  await expect.poll(toldWindows).toBe(told - 1);
+  window.show();
+  await expect.poll(toldWindows).toBe(told);
 });
+
+function toldWindows(): number {
+  const [, program = ''] = /^program (.+)$/m.exec(said) ?? [];
+  const root = ['/org/a11y/atspi/accessible/root', 'org.a11y.atspi.Accessible.GetChildren'];
+  const ask = [`--bus=${address}`, '--print-reply', `--dest=${program}`, ...root];
+  return execFileSync('dbus-send', ask, { encoding: 'utf8' }).split('object path').length - 1;
+}

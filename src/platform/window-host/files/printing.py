@@ -159,7 +159,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
     if silent:
         begin()
         return later
-    # Goes when the page goes out of sight.
+    # Goes when its window goes out of sight.
     dialog = PrintDialog(device)
     entry.view.adopt(dialog)
     dialog.accepted.connect(begin)

@@ -3,6 +3,7 @@
 from addresses import text_of
 from files.dragged_data import drop_named_files
 from keyboard.keys import KeyFilter
+from files.print_dialog import PrintDialog
 from keyboard.pdf_reading import PdfReading
 from limits.allowances import MOST_LETTERS, MOST_SELECTED, Allowance
 from pages.gestures import Gestures
@@ -97,10 +98,11 @@ class View(QtWebEngineWidgets.QWebEngineView):
             self._refuse_dialogs()
             page.once_free(page.fall, waits=False)
 
-    def _refuse_dialogs(self):
+    def _refuse_dialogs(self, but=()):
         """A page that goes while it waits for one would take the whole program along."""
         for dialog in self.findChildren(QtWidgets.QDialog):
-            dialog.reject()
+            if not isinstance(dialog, but):
+                dialog.reject()
 
     def childEvent(self, event):
         if event.added():
@@ -137,7 +139,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def _take_in(self, part):
         """The engine makes a new part, which hears the keys, with every new site."""
         part.installEventFilter(self.gestures)
-        part.installEventFilter(self.pdf_reading)
+        if not part.isWindow():  # A dialog's Escape is its own.
+            part.installEventFilter(self.pdf_reading)
         if self.keys is not None:
             part.installEventFilter(self.keys)
         if part.isWindow() and DRAWS_AS_WANTED:
@@ -215,7 +218,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def hideEvent(self, event):
         if not event.spontaneous():  # As when its window is minimized.
             # For the files that the page has asked for: nobody would know any more who wants them.
-            self._refuse_dialogs()
+            self._refuse_dialogs(but=PrintDialog)
         if self.throttled:
             super().hideEvent(event)
         else:  # Qt would hide the page for a moment, and it would stop what it plays.

@@ -4,6 +4,7 @@ import ctypes
 import sys
 
 from computer.displays import bounds_of
+from files.print_dialog import PrintDialog
 from keyboard.keys import tell_unused
 from pages.page import pages
 from pages.view import UNSEEN, is_on_screen
@@ -167,6 +168,19 @@ class Window(QtWidgets.QWidget):
         event.ignore()
         if "close" not in self.lacks:
             tell("window.closing", window=self.number)
+
+    def hideEvent(self, event):
+        if event.spontaneous():  # As when it is minimized.
+            return
+        for dialog in self.findChildren(PrintDialog):
+            dialog.reject()
+        if sys.platform == "linux":
+            # Qt tells screen readers of every window but popups, also of one that a lock has covered.
+            self.windowHandle().setFlags(Hint.Popup)
+
+    def showEvent(self, event):
+        if sys.platform == "linux" and not event.spontaneous():
+            self.windowHandle().setFlags(self.windowFlags())
 
     def keyPressEvent(self, event):
         """The engine hands on what a page does nothing with."""
