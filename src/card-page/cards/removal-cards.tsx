@@ -32,6 +32,7 @@ export function RemoveWorkspaceCard({ view }: CardProps<'remove-workspace'>) {
           />
         </>
       )}
+      {step === 'refused' && problem.text && <Problem>{problem.text}</Problem>}
       {view.busy && <output>{t('busy')}</output>}
       <div class="links">
         <Ask action="cancelRemoval" look="link" says="cancel" />

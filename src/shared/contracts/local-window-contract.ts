@@ -221,7 +221,8 @@ export interface SpaceShortage {
 }
 
 interface RemovalView {
-  readonly step: 'proof' | 'word';
+  /** Refused: this folder is none that may be removed, whatever is typed. */
+  readonly step: 'proof' | 'word' | 'refused';
   readonly proof: 'pin' | 'key' | 'none';
   readonly error: CodedProblem | null;
   readonly keychain: boolean;

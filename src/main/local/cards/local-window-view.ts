@@ -134,14 +134,17 @@ function removalCard(state: ApplicationState): LocalWindowView | null {
   const { removal, access } = state;
   if (!removal || !access) return null;
   const { proof, busy, error } = removal;
-  const step = removal.step === 'proof' ? 'proof' : 'word';
+  const isRefused = error?.code === 'LOCAL_REMOVAL_REFUSED';
+  const asked = removal.step === 'proof' ? 'proof' : 'word';
+  const step = isRefused ? 'refused' : asked;
   const answers = {
     pin: 'confirmPin',
     key: 'confirmRecoveryKeyProof',
     none: 'confirmPin',
   } as const;
-  const offer: WindowAction[] = [step === 'proof' ? answers[proof] : 'removeWorkspace'];
-  if (access.state === 'unlocked') offer.push('startBackup');
+  const offer: WindowAction[] = [];
+  if (step !== 'refused') offer.push(step === 'proof' ? answers[proof] : 'removeWorkspace');
+  if (step !== 'refused' && access.state === 'unlocked') offer.push('startBackup');
   offer.push('cancelRemoval');
   return card(state, 'remove-workspace', busy ? [] : offer, {
     busy,

@@ -150,8 +150,11 @@ describe('the removal screen', () => {
       throw new LocalRemovalError('LOCAL_REMOVAL_REFUSED');
     };
     work.check.mockImplementationOnce(refuse);
+    flow.operations.openRemoval();
+    expect(screen()).toMatchObject({ error: { code: 'LOCAL_REMOVAL_REFUSED' } });
+    flow.operations.cancelRemoval();
     for (const arrange of [
-      () => {},
+      () => work.check.mockReturnValueOnce(null).mockImplementationOnce(refuse),
       () => work.stageOne.mockImplementationOnce(async () => refuse()),
     ]) {
       arrange();

@@ -31,6 +31,7 @@ import { accountScreensView } from '../../../support/window-views.ts';
 const access = (changes: Partial<LocalAccessSnapshot>) => ({ access: accessSnapshot(changes) });
 const failed = { phase: 'failed', failure: null } as const;
 const ALL = 'chooseLanguage';
+const REMOVAL_REFUSED = { code: 'LOCAL_REMOVAL_REFUSED' };
 
 describe('the card of a state', () => {
   it.each<[string, Partial<ApplicationState>, Partial<LocalWindowView> | null, string[]?]>([
@@ -109,6 +110,12 @@ describe('the card of a state', () => {
       { removal: { ...REMOVAL, step: 'word', proof: 'none' }, ...access({ state: 'first-run' }) },
       { removal: { step: 'word', proof: 'none', error: null, keychain: false } },
       ['removeWorkspace', 'cancelRemoval'],
+    ],
+    [
+      'a removal that is refused whatever is typed',
+      { removal: { ...REMOVAL, error: REMOVAL_REFUSED } },
+      { removal: { step: 'refused', proof: 'pin', error: REMOVAL_REFUSED, keychain: true } },
+      ['cancelRemoval'],
     ],
     ['a busy removal', { removal: { ...REMOVAL, busy: true } }, { busy: true }, []],
     [

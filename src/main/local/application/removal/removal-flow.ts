@@ -70,7 +70,8 @@ export function createRemovalFlow(ports: RemovalPorts) {
       removal: Object.freeze({
         step: way === 'none' ? 'word' : 'proof',
         proof: way,
-        error: null,
+        // Nobody types what would remove nothing.
+        error: guardRefusal(),
         busy: false,
         keychain: hooks?.places.platform === 'darwin',
       }),
