@@ -22,18 +22,27 @@ interface AddressRulePorts {
   readonly editors: Pick<WordEditors, 'opensDocument' | 'wantsEditor'>;
 }
 
+const BLOCKED = { type: 'external-protocol-blocked', action: 'blocked' } as const;
+const LAUNCHED = { type: 'external-protocol-launched', action: 'allowed' } as const;
+
 export function addressRules({ registry, safety, officeLauncher, editors }: AddressRulePorts) {
+  function tell(
+    record: ViewRecord,
+    { url, byPerson }: Wish,
+    how: Pick<SecurityEvent, 'type' | 'action' | 'detail'>,
+  ) {
+    const reason = `${url.split(':', 1)[0]}:`;
+    registry.sendRecordEvent(record, { url, signal: 'protocol', reason, byPerson, ...how });
+  }
+
   /** True: the address was for another program, or leads elsewhere, and nobody loads it. */
-  function isDiverted(record: ViewRecord, { url, byPerson }: Wish): boolean {
+  function isDiverted(record: ViewRecord, wish: Wish): boolean {
+    const { url } = wish;
     const isOffice = isOfficeProtocolUri(url);
     if (isOffice || loadableUrl(url) === null) {
-      const reason = `${url.split(':', 1)[0]}:`;
-      const tell = (how: Pick<SecurityEvent, 'type' | 'action' | 'detail'>) =>
-        registry.sendRecordEvent(record, { url, signal: 'protocol', reason, byPerson, ...how });
-      const blocked = { type: 'external-protocol-blocked', action: 'blocked' } as const;
-      const tellFailure = () => tell({ ...blocked, detail: NO_PROGRAM });
+      const tellFailure = () => tell(record, wish, { ...BLOCKED, detail: NO_PROGRAM });
       const isLaunched = isOffice && officeLauncher.launchOfficeUriFireAndForget(url, tellFailure);
-      tell(isLaunched ? { type: 'external-protocol-launched', action: 'allowed' } : blocked);
+      tell(record, wish, isLaunched ? LAUNCHED : BLOCKED);
       return true;
     }
     return tryRedirectTeamsLauncher(record.view.page, url);
@@ -46,6 +55,8 @@ export function addressRules({ registry, safety, officeLauncher, editors }: Addr
       if (isDiverted(record, wanted)) return;
       if (safety.sensitiveNavigationDecision(record, url, byPerson) !== null) return;
       if (editors.opensDocument(record, wanted)) return;
+      // Its opener could not write into it, and it would stay empty.
+      if (url === 'about:blank') return tell(record, wanted, BLOCKED);
       registry.sendRecordEvent(record, {
         ...{ type: 'new-window', url, partition: record.partition },
         ...(isBehind && { isBehind }),

@@ -102,6 +102,11 @@ export const BROWSER_TEXTS = {
     'No program on this computer opened the document.',
     'لم يفتح أي برنامج على هذا الحاسوب المستند.',
   ),
+  emptyWindow: p(
+    'הדף ביקש חלון ריק כדי לכתוב בו. הדפדפן הזה לא פותח חלונות כאלה.',
+    'This page wanted an empty window to write in. This browser opens none.',
+    'طلبت هذه الصفحة نافذة فارغة لتكتب فيها. هذا المتصفح لا يفتح نوافذ كهذه.',
+  ),
   otherLink: p(
     'הקישור הזה מיועד לתוכנה אחרת במחשב, ודפים אינם יכולים להפעיל אותה.',
     'This link is for another program on this computer, which pages cannot start.',

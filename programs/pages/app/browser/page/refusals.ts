@@ -53,6 +53,7 @@ export interface RefusedLink {
     | 'unencryptedLink'
     | 'documentLink'
     | 'unopenedLink'
+    | 'emptyWindow'
     | 'otherLink'
     | 'deceptiveLink';
   readonly url: string;
@@ -75,6 +76,7 @@ export function refusedWish({ permission, isMissed }: PermissionEvent): RefusedW
 }
 
 const LINKS: Readonly<Record<string, RefusedLink['is']>> = {
+  'about:': 'emptyWindow',
   'mailto:': 'mailLink',
   'tel:': 'phoneLink',
   'http:': 'unencryptedLink',
