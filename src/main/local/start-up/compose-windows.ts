@@ -38,7 +38,9 @@ export function composeWindows(
   }
 
   async function closeMain() {
-    const putAway = await controller.putMainAway();
+    // Nothing would show that it goes on recording; the lock's card, which comes instead, says so.
+    const isUnseen = idleLock.recordingReported() && (await closedWindows()) === 'minimize';
+    const putAway = isUnseen ? null : await controller.putMainAway();
     if (putAway === 'hide') notices.tellStillRunning();
     else if (putAway === null && (await mainWindow.confirmCloseOrQuit('close'))) {
       await application.lockNow();
