@@ -48,6 +48,8 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   const gaps = new Map<string, number>();
   /** What the person closed at once each time, the last at the end. */
   let closed: readonly KeptTabs[] = [];
+  /** The id of the desk's window in which the person was before they were asked about a document. */
+  let askedFrom: string | null = null;
 
   const find = (id: string | undefined) => tabs.find(tab => tab.id === id);
   const chosen = () => find(seen.at(-1));
@@ -194,11 +196,16 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     if (event.type === 'editor-closed') {
       if (event.comesBack) find(event.id)?.view.sleep();
       else remove(event.id);
+      // The person was only asked here, and goes on where they were.
+      if (event.comesBack && askedFrom) desk.bringToFront(askedFrom);
     }
     if (event.type === 'editor-asked' && find(event.id)) {
+      const front = desk.front();
+      if (front?.room !== 'browser') askedFrom = front?.id ?? null;
       choose(event.id);
       desk.open('browser');
     }
+    if (event.type === 'editor-stays') askedFrom = null;
     // Else the next space would press once more what was to close it.
     if (event.type === 'editor-stays' && chosen()?.id === event.id) chosen()?.view.focus();
   });
