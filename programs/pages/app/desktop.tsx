@@ -17,7 +17,7 @@ import { addAndTell } from './files/tell-kept.ts';
 import { FindWindow, followFindKeys } from './find/find-window.tsx';
 import { roomsElsewhere } from './panels/elsewhere.ts';
 import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
-import { PrintedText } from './paper/printed-text.tsx';
+import { Printed } from './paper/printed.tsx';
 import { kelvora, kelvoraLocal } from './program.ts';
 import { endWithRoom } from './radio/end-with-room.ts';
 import { playStream } from './radio/play-stream.ts';
@@ -90,7 +90,7 @@ followTitleBarKeys(desk);
 letFocusBeHeard();
 render(
   <>
-    <PrintedText />
+    <Printed />
     <TitleBar
       desk={desk}
       tabs={tabs}

@@ -2,7 +2,9 @@ import type { ComponentChildren, TargetedEvent } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { shownAs } from '../../../shared/shown-files.ts';
 import { Acts } from '../desk/acts.tsx';
+import { useRoomKeys } from '../desk/room-keys.ts';
 import { SIGNS, Tool } from '../desk/tool.tsx';
+import { printFrame, printPicture, printText } from '../paper/printed.tsx';
 import { kelvora } from '../program.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { language, texts } from '../words.ts';
@@ -39,6 +41,7 @@ export function FileViewer({
   }, [file.id]);
   // By the engine's own button above it.
   useEffect(() => kelvora?.onShortcut(name => name === 'save' && saveCopy()), [file.id]);
+  useRoomKeys(viewer, { p: () => printShown(viewer.current) });
   const walk = (event: KeyboardEvent) => {
     const act = { Escape: close, PageUp: back, PageDown: next }[event.key];
     // Whoever reads a long text goes through it with the same keys.
@@ -61,6 +64,13 @@ export function FileViewer({
       {children}
     </section>
   );
+}
+
+function printShown(viewer: HTMLElement | null) {
+  const shown = viewer?.querySelector('img, iframe, pre');
+  if (shown instanceof HTMLImageElement) printPicture(shown.src);
+  if (shown instanceof HTMLIFrameElement) printFrame(shown);
+  if (shown instanceof HTMLPreElement) printText(shown.textContent);
 }
 
 const isLongText = (target: EventTarget | null) =>

@@ -7,7 +7,7 @@ import { InFront } from '../desk/desk-window.tsx';
 import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { lastWritten, useWrittenBefore } from '../desk/written.ts';
-import { printHere } from '../paper/text-acts.ts';
+import { printText } from '../paper/printed.tsx';
 import { useChanges } from '../use-changes.ts';
 import { wanted } from '../wanted.ts';
 import { windowMemory } from '../window-memory.ts';
@@ -65,7 +65,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   useRoomKeys(place, {
     z: undo,
     n: add,
-    p: () => printHere(notes.find(({ id }) => id === inHand)?.text ?? ''),
+    p: () => printText(notes.find(({ id }) => id === inHand)?.text ?? ''),
     // All is kept without being asked for.
     s: () => void desk.flush().then(() => tell(texts.kept)),
   });

@@ -9,7 +9,7 @@ import { addAndTell } from '../files/tell-kept.ts';
 import { isMainWindow, kelvora, savesDocuments } from '../program.ts';
 import type { Task } from '../tasks/tasks.ts';
 import { language, moment, momentInName, texts } from '../words.ts';
-import { printText } from './printed-text.tsx';
+import { printText } from './printed.tsx';
 import { nameOf, sheetOptions, textDocument } from './text-document.ts';
 
 /** What can be done with a text besides writing it, as far as the program does it for this window. */
@@ -19,7 +19,7 @@ export function textActs(text: string, files: KeptFiles): readonly MenuEntry[] {
   const toFiles = { kind: 'adding', keep: addAndTell } as const;
   const toComputer = { kind: 'copy', keep: saveOutside } as const;
   const pdf = (road: PdfRoad) => () => void toPdf(text, program, files, road);
-  const print = { name: texts.print, act: () => printText(text, program) };
+  const print = { name: texts.print, act: () => printText(text) };
   const copy = { name: texts.copyWithLook, act: () => copyWithLook(text, program) };
   return [
     ...(isMainWindow ? [print] : []),
@@ -27,11 +27,6 @@ export function textActs(text: string, files: KeptFiles): readonly MenuEntry[] {
     { name: texts.pdfToComputer, act: pdf(toComputer) },
     ...(isMainWindow ? [copy] : []),
   ];
-}
-
-/** From the keyboard; the program prints for the workspace's own window alone. */
-export function printHere(text: string): void {
-  if (kelvora && isMainWindow && text.trim() !== '') printText(text, kelvora);
 }
 
 /** Other programs take it as it looks here. */

@@ -1,0 +1,51 @@
+import { tell } from '../desk/notices.tsx';
+import { isMainWindow, kelvora } from '../program.ts';
+import { shownValue } from '../shown-value.ts';
+import { useChanges } from '../use-changes.ts';
+import { texts } from '../words.ts';
+
+const NOTHING = { text: '' };
+const printed = shownValue<{ readonly text: string } | { readonly picture: string }>(NOTHING);
+
+/** The person still chooses a printer: the text stays until something else is printed. */
+export function printText(text: string): void {
+  if (text.trim() === '') return;
+  printed.become({ text });
+  printPage();
+}
+
+export function printPicture(address: string): void {
+  printed.become({ picture: address });
+  printPage();
+}
+
+/** The program prints the file in a frame that has the keyboard in place of the page around it. */
+export function printFrame(frame: HTMLIFrameElement): void {
+  frame.focus();
+  printPage();
+}
+
+/** Of the workspace's own window alone. */
+function printPage() {
+  if (isMainWindow) kelvora?.printDocument().catch(() => tell(texts.notDone));
+}
+
+/** Seen on paper alone, in place of all that follows it on the page. */
+export function Printed() {
+  useChanges(printed.onChange);
+  const now = printed.now();
+  if (now === NOTHING) return null;
+  return (
+    <div class="printed" aria-hidden="true">
+      {'picture' in now ? (
+        <img src={now.picture} alt="" />
+      ) : (
+        now.text.split('\n').map((line, place) => (
+          <p key={place} dir="auto">
+            {line}
+          </p>
+        ))
+      )}
+    </div>
+  );
+}
