@@ -81,6 +81,23 @@ test('a minimized window comes back when it is shown', async () => {
   window.destroy();
 });
 
+test('a window that the person brought back is not minimized the next time it is shown', async () => {
+  const window = await shown({});
+  await until(window.isFocused, window.focus);
+  window.minimize();
+  await expect.poll(window.isMinimized).toBe(true);
+  await until(window.isFocused, () => xdotool('key', 'alt+Tab'));
+  window.hide();
+  await expect.poll(() => window.page.value('document.visibilityState')).toBe('hidden');
+  window.show();
+  const isThere = () => {
+    xdotool('mousemove', 300, 250, 'click', 1);
+    return window.page.title();
+  };
+  await expect.poll(isThere).toBe('touched');
+  window.destroy();
+});
+
 test('a window has no focus from the moment that it is hidden', async () => {
   const window = await shown({});
   await until(window.isFocused, window.focus);

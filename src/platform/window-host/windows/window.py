@@ -52,6 +52,7 @@ class Window(QtWidgets.QWidget):
         self.resized.timeout.connect(self._note_place)
         # How it filled the screen before it was minimized or went to full screen: Qt forgets it.
         self.before_minimized = State.WindowNoState
+        self.was_minimized = False
         # For a moment the window system may call it a plain window, and then minimized once more.
         self.just_minimized = QtCore.QTimer(singleShot=True, interval=500)
         self.before_full_screen = State.WindowNoState
@@ -106,6 +107,7 @@ class Window(QtWidgets.QWidget):
         is_new = not before & State.WindowMinimized and not self.just_minimized.isActive()
         if self.isMinimized() and is_new:
             self.before_minimized = before
+            self.was_minimized = True
             self.just_minimized.start()
         if any(self.windowState() & STATES[name] for name in self.lacks if name in STATES):
             QtCore.QTimer.singleShot(0, lambda: self._take_back(before))
@@ -211,7 +213,17 @@ class Window(QtWidgets.QWidget):
         if self.testAttribute(UNSEEN):
             self.hide()
             self.setAttribute(UNSEEN, False)
+        if self.was_minimized and not self.isVisible() and not self.isMinimized():
+            self._come_up_plain()
         self.show()
+
+    def _come_up_plain(self):
+        """Once the window manager brought it back, Qt on X11 still asks for it minimized the next time."""
+        self.was_minimized = False
+        if QtGui.QGuiApplication.platformName() == "xcb":
+            states = self.windowHandle().windowStates()
+            self.windowHandle().setWindowStates(states ^ State.WindowFullScreen)
+            self.windowHandle().setWindowStates(states)
 
     def is_wanted(self):
         return is_on_screen(self) and not self.is_leaving
