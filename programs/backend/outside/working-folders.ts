@@ -109,7 +109,7 @@ export function workingFolders(root: string) {
     documents: async () => (await Promise.all((await foldersIn()).map(documentsIn))).flat(),
     look,
     /** Breaks off when the file has changed since that sight or changes meanwhile. */
-    async *read(place: Place, sight: FileSight) {
+    async *read(place: Place, sight: FileSight): AsyncGenerator<Uint8Array> {
       yield* createReadStream(pathOf(place));
       const now = await look(place);
       if (now?.signature !== sight.signature) throw new Error('The file is being changed.');

@@ -16,7 +16,6 @@ import {
 } from '../../../../src/main/local/cards/local-window-view.ts';
 import type { LocalFront } from '../../../../src/main/local/front/local-front.ts';
 import type { InstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
-import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 import { applicationOptions } from './application-options.ts';
@@ -130,14 +129,14 @@ describe('a restore', () => {
 });
 
 it("the shell follows the page's language and keeps it once", async () => {
-  const kept: InterfaceLanguage[] = [];
-  const now = () => kept.at(-1) ?? 'en';
+  const kept: unknown[] = [];
+  const now = () => (kept.length > 0 ? 'he' : 'en');
   const { core } = make({
     settings: {
       shellLanguage: now,
       workspaceLanguage: now,
       recordShellLanguage: async () => {},
-      recordWorkspaceLanguage: async language => void kept.push(language as InterfaceLanguage),
+      recordWorkspaceLanguage: async language => void kept.push(language),
     },
   });
   const { followPageLanguage } = languageChoice(core, { refresh: () => {} });

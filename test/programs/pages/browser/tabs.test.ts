@@ -160,6 +160,21 @@ it('a document takes the place of the tab that only led to it, and stays until W
   expect(strip()).toBe('[https://mail/] first');
 });
 
+it('whoever was asked about a document at a quit that is called off goes on where they were', () => {
+  const { views, tabs, desk } = opened();
+  tabs.open({ address: 'document', kind: 'word' });
+  const id = tabs.chosen()?.id ?? '';
+  const roomAfterQuitFrom = (room: 'notes' | 'browser') => {
+    desk.open(room);
+    views.tell(id, { type: 'editor-asked' });
+    views.tell(id, { type: 'editor-closed', comesBack: true });
+    tabs.reopenDocuments();
+    return desk.front()?.room;
+  };
+  expect(roomAfterQuitFrom('notes')).toBe('notes');
+  expect(roomAfterQuitFrom('browser')).toBe('browser');
+});
+
 it('a page that hung is not loaded anew by itself when the workspace opens again', async () => {
   const { views, go, storage } = opened();
   views.tell(go('https://a/'), { type: 'responsive-state', responsive: false });

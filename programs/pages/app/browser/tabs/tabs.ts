@@ -197,7 +197,10 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       if (event.comesBack) find(event.id)?.view.sleep();
       else remove(event.id);
       // The person was only asked here, and goes on where they were.
-      if (event.comesBack && askedFrom) desk.bringToFront(askedFrom);
+      if (event.comesBack && askedFrom) {
+        desk.bringToFront(askedFrom);
+        askedFrom = null;
+      }
     }
     if (event.type === 'editor-asked' && find(event.id)) {
       const front = desk.front();
