@@ -49,6 +49,7 @@ const START = `<h1>Start</h1>
 </ul>
 <h2>Links of every kind</h2><ul>
 <li><a href="/linked" target="_blank">In a new window</a>
+<li><button onclick="window.open().document.write('Hello')">A window to write in</button>
 <li><a href="#bottom">Further down on this page</a>
 <li><a href="http://old.example/">Without encryption (http:)</a>
 <li><a href="mailto:dana@harborpost.example?subject=Hello">A mail address</a>

@@ -39,7 +39,9 @@ function LinkNotice({
   return (
     <PageNotice words={filled(texts[is], { to })} dismiss={view.dismissNotice}>
       {is === 'unencryptedLink' && <TryEncrypted address={url} go={view.go} program={program} />}
-      <CopyAddress address={isPerson ? to : url.replace(OFFICE_COMMAND, '')} />
+      {is !== 'emptyWindow' && (
+        <CopyAddress address={isPerson ? to : url.replace(OFFICE_COMMAND, '')} />
+      )}
     </PageNotice>
   );
 }
