@@ -12,8 +12,12 @@ export function RemoveWorkspaceCard({ view }: CardProps<'remove-workspace'>) {
   const problem = useProblem(error);
   return (
     <Card key={step} title={t('removeWorkspaceTitle')}>
-      <p>{t(proof === 'none' ? 'removeWorkspaceNeverOpened' : 'removeWorkspaceBody')}</p>
-      {keychain && <p>{t('removeWorkspaceKeychain')}</p>}
+      {step === 'refused' ? (
+        problem.text && <Problem>{problem.text}</Problem>
+      ) : (
+        <p>{t(proof === 'none' ? 'removeWorkspaceNeverOpened' : 'removeWorkspaceBody')}</p>
+      )}
+      {keychain && step !== 'refused' && <p>{t('removeWorkspaceKeychain')}</p>}
       {view.holdRefused ? (
         <p class="warning">{t('holdRefusedBody')}</p>
       ) : (
@@ -32,7 +36,6 @@ export function RemoveWorkspaceCard({ view }: CardProps<'remove-workspace'>) {
           />
         </>
       )}
-      {step === 'refused' && problem.text && <Problem>{problem.text}</Problem>}
       {view.busy && <output>{t('busy')}</output>}
       <div class="links">
         <Ask action="cancelRemoval" look="link" says="cancel" />

@@ -132,7 +132,7 @@ export const GENERAL_SENTENCES = {
   ),
   removalRefused: p(
     'אי אפשר להסיר את סביבת העבודה: התיקייה שלה לא נמצאת במקום שבו Kelvora שמה אותה. שום דבר לא נמחק. אפשר לפנות לתמיכה.',
-    'Your workspace was not removed: its folder is not where Kelvora put it. Nothing was deleted. Contact support.',
-    'لم تتم إزالة مساحة عملك: مجلدها ليس في المكان الذي وضعه فيه Kelvora. لم يُحذف شيء. تواصل مع الدعم.',
+    'Your workspace cannot be removed: its folder is not where Kelvora put it. Nothing was deleted. Contact support.',
+    'لا يمكن إزالة مساحة عملك: مجلدها ليس في المكان الذي وضعه فيه Kelvora. لم يُحذف شيء. تواصل مع الدعم.',
   ),
 } as const;
