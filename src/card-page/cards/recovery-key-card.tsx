@@ -7,12 +7,17 @@ import { useProblem } from '../parts/waits.ts';
 /** Shows the key once; it may be confirmed only when it stands on the screen. */
 export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
   const { t } = useCard();
-  const { recoveryKey, replacesEarlier, keyConfirmable, screenShareWarning } = view;
+  const { recoveryKey, replacesEarlier, mayHaveBackups } = view;
+  const { keyConfirmable, screenShareWarning } = view;
   const problem = useProblem(view.error);
   return (
     <Card title={t('recoveryKeyTitle')}>
       <p>{t('recoveryKeyBody')}</p>
-      {replacesEarlier && <p class="warning">{t('recoveryKeyReplaces')}</p>}
+      {replacesEarlier && (
+        <p class="warning">
+          {t('recoveryKeyReplaces')} {mayHaveBackups && t('recoveryKeyOfBackups')}
+        </p>
+      )}
       {screenShareWarning && <p class="warning">{t('macScreenShare')}</p>}
       {recoveryKey ? (
         <p id="recovery-key" class="recovery-key" dir="ltr">

@@ -195,6 +195,8 @@ interface RecoveryKeyFacts extends FirstRunNotices {
   readonly recoveryKey?: string;
   /** One that was shown before opens nothing here once this is confirmed. */
   readonly replacesEarlier?: true;
+  /** Not before the workspace has its person. */
+  readonly mayHaveBackups?: boolean;
   readonly keyPending?: number;
   /** The page reports with this number that it has painted the key. */
   readonly keyToken?: number;

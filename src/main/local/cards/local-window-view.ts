@@ -160,7 +160,10 @@ function recoveryKeyCard(state: ApplicationState): LocalWindowView | null {
   if (state.mayKeepRecoveryKey) actions.push('closeOver');
   return card(state, 'recovery-key', actions, {
     recoveryKey: state.recoveryKey,
-    ...(state.replacesRecoveryKey && { replacesEarlier: true }),
+    ...(state.replacesRecoveryKey && {
+      replacesEarlier: true,
+      mayHaveBackups: state.access?.state !== 'first-run',
+    }),
     ...firstRunNotices(state),
   });
 }

@@ -45,9 +45,14 @@ export const SECRET_TEXTS = {
     'ستفتح Kelvora على هذا الحاسوب برمز PIN هذا. 6 أحرف على الأقل: أرقام أو عبارة.',
   ),
   recoveryKeyReplaces: p(
-    'המפתח הזה בא במקום המפתח הקודם. אם כבר יש גיבויים, במחשב אחר הם נפתחים רק עם הקודם. לכן צריך לגבות מחדש מיד אחרי הרישום.',
-    'This key takes the place of the earlier one. If you have backups already, they open on another computer only with the earlier key. So make a new one as soon as you have written this key down.',
-    'يحل هذا المفتاح محل المفتاح السابق. إن كانت لديك نسخ احتياطية، فلا تُفتح على حاسوب آخر إلا بالمفتاح السابق. لذلك أنشئ نسخة احتياطية جديدة فور كتابة هذا المفتاح.',
+    'המפתח הזה בא במקום המפתח הקודם.',
+    'This key takes the place of the earlier one.',
+    'يحل هذا المفتاح محل المفتاح السابق.',
+  ),
+  recoveryKeyOfBackups: p(
+    'אם כבר יש גיבויים, במחשב אחר הם נפתחים רק עם הקודם. לכן צריך לגבות מחדש מיד אחרי הרישום.',
+    'If you have backups already, they open on another computer only with the earlier key. So make a new one as soon as you have written this key down.',
+    'إن كانت لديك نسخ احتياطية، فلا تُفتح على حاسوب آخر إلا بالمفتاح السابق. لذلك أنشئ نسخة احتياطية جديدة فور كتابة هذا المفتاح.',
   ),
   recoveryKeyKeep: p(
     'להישאר עם המפתח הקודם',

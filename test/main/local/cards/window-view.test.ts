@@ -125,6 +125,12 @@ describe('the card of a state', () => {
       ['acknowledgeRecoveryKey'],
     ],
     [
+      'a second recovery key before there can be backups',
+      { recoveryKey: 'KEY', replacesRecoveryKey: true, ...access({ state: 'first-run' }) },
+      { replacesEarlier: true, mayHaveBackups: false },
+      ['acknowledgeRecoveryKey'],
+    ],
+    [
       'a start that counts too far',
       {
         phase: 'starting',
