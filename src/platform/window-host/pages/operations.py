@@ -6,7 +6,7 @@ from addresses import text_of
 from files import page_printing
 from limits import flood_guard
 from limits.processes import give_back_memory
-from pages import date_fields
+from pages import date_fields, heard_fields
 from pages.kept_histories import keep, resume, revive
 from pages.page import Action, Page, Setting, pages
 from pages.scripts import APART, PAGE
@@ -55,6 +55,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
         made.alerts.begin()
         leaving.prepare(made)
         date_fields.prepare(made)
+        heard_fields.prepare(made)
         page_printing.prepare(made)
         FullScreen(made)
         flood_guard.watch()
