@@ -267,6 +267,7 @@ test('what the pages inside want outside is told, and nothing of it opens', asyn
   expect(opens('https://b.example/')).toBeNull();
   expect(goes('mailto:dana@example.com')).toBe(false);
   expect(opens('tel:+4930123456')).toBeNull();
+  expect(opens('about:blank')).toBeNull();
   expect(goes('ms-word:ofe|u|https://a.example/notes.docx')).toBe(false);
   expect(goes('ms-word:refused')).toBe(false);
   expect(goes('ms-word:unopened')).toBe(false);
@@ -277,6 +278,7 @@ test('what the pages inside want outside is told, and nothing of it opens', asyn
     { type: 'new-window', url: 'https://b.example/', partition: 'persist:browser' },
     { type: 'external-protocol-blocked', reason: 'mailto:', byPerson: false },
     { type: 'external-protocol-blocked', reason: 'tel:', byPerson: true },
+    { type: 'external-protocol-blocked', reason: 'about:', byPerson: true },
     { type: 'external-protocol-launched', reason: 'ms-word:' },
     { type: 'external-protocol-blocked', reason: 'ms-word:' },
     { type: 'external-protocol-launched', reason: 'ms-word:' },
