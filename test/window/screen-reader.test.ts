@@ -39,6 +39,15 @@ test('a screen reader is told of the field for the PIN, and not of its caret fir
   await expect.poll(toldWindows).toBe(told);
 });
 
+test('a screen reader is told of a field of an outside page, and not of its caret first', async () => {
+  const window = desktop.windows.create({ width: 600, height: 500 });
+  await window.page.load('data:text/html,<input aria-label="Street">');
+  await keyboardIn(window);
+  await window.page.run(`document.querySelector('input').focus()`);
+  await expect.poll(() => said.split('\n').find(name => name.endsWith('Street'))).toBe('Street');
+  window.destroy();
+});
+
 function toldWindows(): number {
   const [, program = ''] = /^program (.+)$/m.exec(said) ?? [];
   const root = ['/org/a11y/atspi/accessible/root', 'org.a11y.atspi.Accessible.GetChildren'];
