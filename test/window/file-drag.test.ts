@@ -66,7 +66,7 @@ test('a file is dragged out of a page into another window, but only while a butt
 test('a list of no files that is dragged over from another program takes nobody along', async () => {
   const { page } = desktop.windows.create({ x: 300, y: 300, width: 300, height: 300 });
   await page.load('data:text/html,<title>target</title>');
-  const script = join(import.meta.dirname, 'empty-drag.py');
+  const script = join(import.meta.dirname, 'drag-source.py');
   const other = spawn('/usr/bin/python3', [script], { stdio: ['ignore', 'pipe', 'ignore'] });
   onTestFinished(() => void other.kill());
   let said = '';

@@ -1,6 +1,10 @@
+import { spawn } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { PDFDocument, rgb } from 'pdf-lib';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
 import { keyboardIn } from './page-acts.ts';
 import { watchPoint } from './watched-point.ts';
 import { workspacePage } from './workspace-page.ts';
@@ -107,4 +111,23 @@ test('who looks for a document that another program opens finds its row, which s
   xdotool('type', 'lease');
   xdotool('key', 'Return');
   await expect.poll(reached).toBe('lease.docx');
+});
+
+test('files are taken where the hand let them go as it came to another row', async () => {
+  const file = join(await temporaryFolder(), 'dropped.txt');
+  writeFileSync(file, 'dropped');
+  const script = join(import.meta.dirname, 'drag-source.py');
+  const other = spawn('/usr/bin/python3', [script, file], { stdio: 'ignore' });
+  onTestFinished(() => void other.kill());
+  const { x, y, width, height } = main().bounds();
+  const middle = [x + Math.round(width / 2), y + Math.round(height / 2)] as const;
+  const drop = () => {
+    const way = [[20, 20], middle, [middle[0], middle[1] + 100]].flatMap(to => [
+      ...['mousemove', ...to],
+      ...['sleep', 0.3],
+    ]);
+    xdotool('mousemove', 10, 10, 'mousedown', 1, ...way, 'mouseup', 1);
+    return [...workspace.files.values()].some(kept => String(Buffer.from(kept)) === 'dropped');
+  };
+  await expect.poll(drop, { interval: 500 }).toBe(true);
 });

@@ -15,16 +15,19 @@ export function refuseDroppedFiles(): void {
 /** For an element on which the person may drop files of the computer. */
 export function useDroppedFiles(take: (files: readonly File[]) => void) {
   const [isAbove, setAbove] = useState(false);
+  const accept = (event: DragEvent) => {
+    if (!hasFiles(event)) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
+    setAbove(true);
+  };
   return {
     /** They would be taken here. */
     isAbove,
     listeners: {
-      onDragOver(event: DragEvent) {
-        if (!hasFiles(event)) return;
-        event.preventDefault();
-        if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
-        setAbove(true);
-      },
+      // Asked alone where the hand lets them go as they come to another element.
+      onDragEnter: accept,
+      onDragOver: accept,
       onDragLeave({ currentTarget, relatedTarget }: TargetedDragEvent<HTMLElement>) {
         const isInside = relatedTarget instanceof Node && currentTarget.contains(relatedTarget);
         if (!isInside) setAbove(false);

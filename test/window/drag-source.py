@@ -1,4 +1,4 @@
-"""Another program, at the screen's upper left corner, out of which a list of no files is dragged."""
+"""Another program, at the screen's upper left corner, out of which the files that it is given are dragged."""
 
 import sys
 
@@ -9,7 +9,8 @@ from qt import QtCore, QtGui, QtWidgets
 class Source(QtWidgets.QWidget):
     def mousePressEvent(self, _event):
         drag, data = QtGui.QDrag(self), QtCore.QMimeData()
-        data.setData("text/uri-list", b"")
+        files = [QtCore.QUrl.fromLocalFile(file).toEncoded().data() for file in sys.argv[1:]]
+        data.setData("text/uri-list", b"\r\n".join(files))
         drag.setMimeData(data)
         drag.exec(QtCore.Qt.DropAction.CopyAction)
         print("dragged", flush=True)
