@@ -3,7 +3,11 @@ import { p } from '../text-record.ts';
 /** What several rooms say. */
 export const GENERAL_TEXTS = {
   keeping: p('שומרים…', 'Saving…', 'جارٍ الحفظ…'),
-  findInAll: p('חיפוש בפתקים ובקבצים', 'Find in your notes and files', 'البحث في ملاحظاتك وملفاتك'),
+  findInAll: p(
+    'חיפוש בפתקים ובשמות הקבצים',
+    'Find in your notes and file names',
+    'البحث في ملاحظاتك وأسماء ملفاتك',
+  ),
   foundNothing: p('לא נמצא דבר.', 'Nothing was found.', 'لم يُعثر على شيء.'),
   foundMore: p(
     'יש עוד. מילה נוספת תצמצם את החיפוש.',
