@@ -49,6 +49,20 @@ test('a window tells what the person and the program do with it', async () => {
   await until(window.isDestroyed, () => xdotool('key', 'alt+F4'));
 });
 
+test('a window that stays though its page would let it close is as large as before', async () => {
+  const window = await shown({});
+  const size = () => window.page.value('devicePixelRatio');
+  window.page.setZoom(1.5);
+  await expect.poll(size).toBe(1.5);
+  const asked = new Promise(resolve => {
+    window.on('close', event => resolve(event.preventDefault()));
+  });
+  window.close();
+  await asked;
+  await expect.poll(size).toBe(1.5);
+  window.destroy();
+});
+
 test('a window as high as the screen keeps its title bar in reach', async () => {
   const window = desktop.windows.create({ width: 1000, height: 900, minHeight: 400 });
   await until(window.isFocused, window.focus);
