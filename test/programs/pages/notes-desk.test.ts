@@ -264,12 +264,18 @@ describe('the notes on the desk', () => {
     }
   });
 
-  test('come back after a deletion also when the page was loaded anew, though nobody offers it', async () => {
+  test('are offered back after a deletion until the person writes on', async () => {
+    desk.remove('b');
+    await clock.advance(60_000);
+    expect(desk.view().offersUndo).toBe(true);
+    desk.write('a', 'one more');
+    expect(desk.view().offersUndo).toBe(false);
+  });
+
+  test('come back after a deletion also when the page was loaded anew', async () => {
     desk.remove('b');
     await clock.advance(500);
     expect([shown(), desk.view().offersUndo]).toEqual([['one'], true]);
-    await clock.advance(8000);
-    expect(desk.view().offersUndo).toBe(false);
     held = [note('a', 'one')];
     desk = open();
     desk.connected();

@@ -30,7 +30,6 @@ export type NotesDesk = ReturnType<typeof notesDesk>;
 /** No more than this is lost when the computer fails, however long the person writes without a pause. */
 const MOST_UNKEPT_MS = 500;
 const RETRY_MS = 2_000;
-const OFFER_MS = 8_000;
 
 /** The notes as the person sees them: what was typed here holds until the workspace has kept it. */
 export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
@@ -52,7 +51,6 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
   const moments = new Map<string, string>();
   let cancelKeeping: (() => void) | null = null;
   let offersUndo = false;
-  let cancelOffer = () => {};
   let tryAgain = () => {};
 
   /** All at once: a page that goes sends no second request, and no note holds up another. */
@@ -159,6 +157,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
     onChange: changed.add,
     /** A new note before all others, or the one that was begun there and is still empty; answers its id. */
     add() {
+      offersUndo = false;
       const [first] = notes;
       if (first?.text === '') return first.id;
       const id = crypto.randomUUID();
@@ -169,6 +168,8 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
       return id;
     },
     write(id: string, text: string) {
+      // The person goes on with something else; until then a slow one finds the way back.
+      offersUndo = false;
       notes = notes.map(note => (note.id === id ? { ...note, text } : note));
       // The person finds it again where it stood.
       const { changedAt = '' } = notes.find(note => note.id === id) ?? {};
@@ -181,7 +182,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
       if (note === undefined) return;
       deleted.add(note, notes[place + 1]?.id ?? null);
       notes = notes.filter(note => note.id !== id);
-      offerUndo();
+      offersUndo = true;
       change(id, null);
     },
     /** The last that was deleted comes back, then the one before it; answers its id. */
@@ -193,7 +194,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
       const place = notes.findIndex(({ id }) => id === next);
       const before = place < 0 ? notes.length : place;
       notes = [...notes.slice(0, before), note, ...notes.slice(before)];
-      offerUndo();
+      offersUndo = deleted.last() !== null;
       if (changedAt !== '') moments.set(id, changedAt);
       change(id, text);
       return id;
@@ -234,15 +235,6 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
       changed.tell();
     },
   });
-
-  function offerUndo() {
-    cancelOffer();
-    offersUndo = deleted.last() !== null;
-    cancelOffer = clock.after(OFFER_MS, () => {
-      offersUndo = false;
-      changed.tell();
-    });
-  }
 
   function stateOf(): DeskView['state'] {
     if (!isConnected) return 'connecting';
