@@ -18,7 +18,7 @@ export const FILES_TEXTS = {
     'الملف كبير جدًا: يمكن تنزيل {most} على الأكثر إلى هنا.',
   ),
   showInFiles: p('הצגה בקבצים', 'Show in Files', 'إظهار في الملفات'),
-  dismiss: p('הסרה', 'Remove', 'إزالة'),
+  dismiss: p('אישור', 'OK', 'موافق'),
   fileKept: p('{name} נמצא בקבצים שלך.', '{name} is in your files.', '{name} موجود في ملفاتك.'),
   filesKept: p('נוספו {count} קבצים.', '{count} files were added.', 'الملفات المضافة: {count}'),
   andOthers: p('{names} ועוד {count}', '{names} and {count} more', '{names} و{count} غيرها'),

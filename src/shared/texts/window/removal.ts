@@ -116,9 +116,9 @@ export const REMOVAL_TEXTS = {
     'إزالة مساحة عملك من هذا الحاسوب',
   ),
   removeWorkspaceBody: p(
-    'כל מה שבסביבת העבודה יימחק מהמחשב הזה: המסמכים, הדואר, היומן והמפתחות שלה. אי אפשר לבטל את זה. החשבון שלך והגיבויים שלך נשארים: עם מפתח השחזור, גיבוי מחזיר את סביבת העבודה, כאן או במחשב אחר.',
-    'Everything in your workspace is deleted from this computer: its documents, mail, calendar and keys. This cannot be undone. Your account and your backups stay: with your recovery key, a backup brings your workspace back, here or on another computer.',
-    'يُحذف كل ما في مساحة عملك من هذا الحاسوب: مستنداتها وبريدها وتقويمها ومفاتيحها. لا يمكن التراجع عن ذلك. يبقى حسابك ونسخك الاحتياطية كما هي: بمفتاح الاسترداد تعيد النسخة الاحتياطية مساحة عملك، هنا أو على حاسوب آخر.',
+    'כל מה שבסביבת העבודה יימחק מהמחשב הזה: הפתקים, הקבצים, חיבורי הדואר והמפתחות שלה. אי אפשר לבטל את זה. החשבון שלך והגיבויים שלך נשארים: עם מפתח השחזור, גיבוי מחזיר את סביבת העבודה, כאן או במחשב אחר.',
+    'Everything in your workspace is deleted from this computer: its notes, files, mail connections and keys. This cannot be undone. Your account and your backups stay: with your recovery key, a backup brings your workspace back, here or on another computer.',
+    'يُحذف كل ما في مساحة عملك من هذا الحاسوب: ملاحظاتها وملفاتها واتصالات بريدها ومفاتيحها. لا يمكن التراجع عن ذلك. يبقى حسابك ونسخك الاحتياطية كما هي: بمفتاح الاسترداد تعيد النسخة الاحتياطية مساحة عملك، هنا أو على حاسوب آخر.',
   ),
   removeWorkspaceBackupFirst: p(
     'שמירת גיבוי לפני ההסרה',
