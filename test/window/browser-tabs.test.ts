@@ -107,6 +107,9 @@ test('an error without a page is told, and one with a page is shown', async () =
   await expect.poll(strip).toMatch('[Missing]');
   await browse('/broken');
   await expect.poll(said).toMatch('answered with an error');
+  // A screen reader says what has the keyboard.
+  const heard = () => main().page.value('document.activeElement.innerText');
+  await expect.poll(heard).toMatch('answered with an error');
   // There the person is back at the page before.
   await press('.tools [title=Back]');
   await expect.poll(strip).toMatch('[Missing]');
