@@ -70,7 +70,7 @@ it('a download is told only where the next page hears nothing of it, and can be 
   expect(shown().sort()).toEqual(['gone', 'made by its page']);
   expect(tell.mock.lastCall?.[0]).toMatch(/interrupted.*(gone.*made|made.*gone)/);
   const actsOf = () => tasks.all().map(({ acts }) => acts.map(({ name }) => name));
-  expect(actsOf().sort()).toEqual([['OK'], ['Try again', 'OK']]);
+  expect(actsOf().sort()).toEqual([['Remove'], ['Try again', 'Remove']]);
   takeBack.mockReturnValueOnce(true);
   tasks
     .all()
@@ -91,7 +91,7 @@ it('of a download that was too large the next page says so, and offers no other 
   film.stop();
   await broken();
   const tooLarge = expect.stringContaining('Too large');
-  expect(tasks.all()).toMatchObject([{ words: tooLarge, acts: [{ name: 'OK' }] }]);
+  expect(tasks.all()).toMatchObject([{ words: tooLarge, acts: [{ name: 'Remove' }] }]);
   expect(tell.mock.lastCall?.[0]).toEqual(tooLarge);
 });
 

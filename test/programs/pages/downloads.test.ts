@@ -86,7 +86,7 @@ it('goes on where it broke off, and the program lets go of one that is taken off
   progress(2 * MB, 'two');
   expect(shown()).toEqual(['Film two: 2 MB of 10 MB']);
   complete('interrupted', 'two');
-  act('Film two', 'OK');
+  act('Film two', 'Remove');
   expect([shown(), cancelled]).toEqual([[], ['two']]);
   progress(MB, 'other');
   act('Film other', 'Cancel');
@@ -103,7 +103,7 @@ it('stays known to the workspace when it broke off, until the person takes note'
   await clock.advance(400);
   expect(tasks.isDone()).toBe(true);
   expect(workspace.listed).toMatchObject([{ source: { address: 'https://a.example/film' } }]);
-  act('Film one', 'OK');
+  act('Film one', 'Remove');
   await clock.advance(100);
   expect(workspace.listed).toEqual([]);
 });
@@ -118,7 +118,7 @@ it('stays where it cannot go on, and goes where it cannot be kept', async () => 
   act('Film one', 'Try again');
   await clock.advance(0);
   expect(shown()).toEqual(['Film one: The download was interrupted.']);
-  act('Film one', 'OK');
+  act('Film one', 'Remove');
   progress(MB);
   file();
   complete('completed');

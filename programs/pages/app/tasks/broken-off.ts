@@ -59,7 +59,9 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
 
   function seen(task: ListedTask): Task {
     const { id, kind, source, isTooLarge } = task;
-    const dismiss = { name: texts.dismiss, act: () => tasks.dismiss(task) };
+    // What was recorded until then is kept, and stands below under the same name.
+    const name = kind === 'recording' ? texts.recordingBrokeOffSeen : texts.dismiss;
+    const dismiss = { name, act: () => tasks.dismiss(task) };
     const again = source && {
       name: texts.tryAgain,
       act() {
@@ -68,8 +70,8 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
       },
     };
     const acts = again && !isTooLarge ? [again, dismiss] : [dismiss];
-    const name = someNames(missingOf(task, files));
-    return { id, kind, name, words: wordsOf(task), end: 'badly', acts };
+    const missing = someNames(missingOf(task, files));
+    return { id, kind, name: missing, words: wordsOf(task), end: 'badly', acts };
   }
   tasks.also(() => tasks.brokenOff().map(seen));
 }

@@ -18,7 +18,7 @@ export const FILES_TEXTS = {
     'الملف كبير جدًا: يمكن تنزيل {most} على الأكثر إلى هنا.',
   ),
   showInFiles: p('הצגה בקבצים', 'Show in Files', 'إظهار في الملفات'),
-  dismiss: p('אישור', 'OK', 'موافق'),
+  dismiss: p('הסרה', 'Remove', 'إزالة'),
   fileKept: p('{name} נמצא בקבצים שלך.', '{name} is in your files.', '{name} موجود في ملفاتك.'),
   filesKept: p('נוספו {count} קבצים.', '{count} files were added.', 'الملفات المضافة: {count}'),
   andOthers: p('{names} ועוד {count}', '{names} and {count} more', '{names} و{count} غيرها'),
@@ -79,6 +79,7 @@ export const FILES_TEXTS = {
     'Adding was interrupted. Please add this again.',
     'انقطعت الإضافة. أضف هذا مرة أخرى.',
   ),
+  recordingBrokeOffSeen: p('אישור', 'OK', 'موافق'),
   recordingBrokeOff: p('ההקלטה נקטעה.', 'The recording was interrupted.', 'انقطع التسجيل.'),
   // Where a name stands first, its letters would turn the whole line.
   copySaved: p(
