@@ -122,6 +122,20 @@ test('the last refusal is not read as the answer to the next try', async () => {
   expect(await page.value(problem)).toBeNull();
 });
 
+test('whoever typed a wrong PIN in letters hears that the keyboard may type another language', async () => {
+  const page = await cardPage();
+  const { locked } = exampleViews('en');
+  page.send(WINDOW_VIEW_CHANNEL, locked);
+  const said = async (pin: string) => {
+    await writeOn(page, '.typed', pin);
+    await page.run(`document.forms[0].requestSubmit()`);
+    page.send(WINDOW_VIEW_CHANNEL, { ...locked, error: { code: 'LOCAL_PIN_WRONG' } });
+    return page.value(`document.querySelector('.problem')?.textContent`);
+  };
+  expect(await said('482613')).toBe('The PIN is wrong.');
+  expect(await said('גינה48')).toMatch(/^The PIN is wrong\. .*keyboard/);
+});
+
 test('a PIN typed while another is being checked has its turn after it', async () => {
   const page = await cardPage();
   const { locked } = exampleViews('en');

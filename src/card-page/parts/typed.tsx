@@ -126,6 +126,7 @@ function OfferedForm(props: TypedFormProps) {
   const [sent, setSent] = useState('');
   const [isNext, setNext] = useState(false);
   const [pinsSent, setPinsSent] = useState(0);
+  const [hadLetters, setHadLetters] = useState(false);
   const sight = useSight(value);
   const problemId = useId();
   const isPin = kind === 'pin';
@@ -155,6 +156,7 @@ function OfferedForm(props: TypedFormProps) {
     setValue(left);
     setSent(left);
     if (isPin) setPinsSent(pinsSent + 1);
+    setHadLetters(/\p{L}/u.test(text));
   }
   return (
     <form onSubmit={submit}>
@@ -174,7 +176,13 @@ function OfferedForm(props: TypedFormProps) {
         readOnly={!isTaken}
         {...(isPin && { sight })}
       />
-      {standing?.text && <Problem id={problemId}>{standing.text}</Problem>}
+      {standing?.text && (
+        <Problem id={problemId}>
+          {standing.text}
+          {/* Behind the dots nobody sees that the keyboard types another language. */}
+          {standing.code === 'LOCAL_PIN_WRONG' && hadLetters && ` ${t('pinHadLetters')}`}
+        </Problem>
+      )}
       {isTooLong && <Problem>{t('nameTooLong', { n: MOST_DEVICE_NAME })}</Problem>}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
       {children}

@@ -72,6 +72,11 @@ export const SECRET_TEXTS = {
   pinChangeButton: p('החלפת הקוד', 'Change the PIN', 'تغيير الرمز'),
   pinChanged: p('קוד ה-PIN הוחלף.', 'Your PIN was changed.', 'تم تغيير رمز PIN.'),
   pinLabel: p('קוד PIN', 'PIN', 'رمز PIN'),
+  pinHadLetters: p(
+    'הוקלדו אותיות. כדאי לבדוק באיזו שפה המקלדת.',
+    'Letters were typed. Check the language of the keyboard.',
+    'كُتبت حروف. تحقق من لغة لوحة المفاتيح.',
+  ),
   showPin: p('הצגת קוד ה-PIN', 'Show the PIN', 'إظهار رمز PIN'),
   hidePin: p('הסתרת קוד ה-PIN', 'Hide the PIN', 'إخفاء رمز PIN'),
   pinRepeatLabel: p('אותו קוד PIN שוב', 'The same PIN again', 'رمز PIN نفسه مرة أخرى'),
