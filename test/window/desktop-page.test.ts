@@ -267,3 +267,12 @@ test('on paper a text stands alone', async () => {
   const point = execFileSync('pdftoppm', oneBelow, { input: paper }).subarray(-3);
   expect([...point]).toEqual([255, 255, 255]);
 });
+
+test('whoever leaves a menu by Escape writes on where they were', async () => {
+  await press('nav [title=Notes]');
+  await press('.notes-room .primary');
+  await press('.workspace button');
+  xdotool('key', 'Escape');
+  xdotool('type', 'two words');
+  await expect.poll(() => read('document.activeElement.value')).toBe('two words');
+});

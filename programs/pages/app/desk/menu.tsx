@@ -26,11 +26,12 @@ export function Menu({ name, class: kind = '', prepare, entries, children }: Men
   const place = useRef<HTMLDivElement>(null);
   const isWithin = (target: EventTarget | null) =>
     target instanceof Node && place.current?.contains(target) === true;
-  /** Where the person was writing. */
+  /** Where the person was writing, and writes on. */
   const field = useRef<HTMLElement | null>(null);
   const close = () => {
     setOpen(false);
     place.current?.querySelector('button')?.focus();
+    field.current?.focus();
   };
   return (
     <div
@@ -60,16 +61,7 @@ export function Menu({ name, class: kind = '', prepare, entries, children }: Men
       >
         {children}
       </button>
-      {isOpen && (
-        <Entries
-          groups={entries()}
-          close={close}
-          leave={() => {
-            close();
-            field.current?.focus();
-          }}
-        />
-      )}
+      {isOpen && <Entries groups={entries()} close={close} />}
     </div>
   );
 }
@@ -80,11 +72,9 @@ const asField = (target: EventTarget | null) =>
 interface EntriesProps {
   readonly groups: readonly (readonly MenuEntry[])[];
   readonly close: () => void;
-  /** Once one was chosen, so that the person can write on. */
-  readonly leave: () => void;
 }
 
-function Entries({ groups, close, leave }: EntriesProps) {
+function Entries({ groups, close }: EntriesProps) {
   const list = useRef<HTMLDivElement>(null);
   useCover();
   useLayoutEffect(() => {
@@ -117,7 +107,7 @@ function Entries({ groups, close, leave }: EntriesProps) {
               type="button"
               role="menuitem"
               onClick={() => {
-                leave();
+                close();
                 act();
               }}
             >
