@@ -48,7 +48,6 @@ export function Menu({ name, class: kind = '', prepare, entries, children }: Men
     >
       <button
         type="button"
-        aria-haspopup="menu"
         aria-expanded={isOpen}
         aria-label={name}
         title={name}
