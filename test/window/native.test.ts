@@ -1,8 +1,15 @@
 import { spawn } from 'node:child_process';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { lacking } from '../support/lacking.ts';
 import { realDesktop } from './real-desktop.ts';
+
+/** Where all programs of one kind keep what the person has beside the files in their dialogs. */
+const settings = join(process.env.XDG_CONFIG_HOME ?? '', 'QtProject.conf');
+const PLACES = 'shortcuts=file:, file:///usr/share\n';
+mkdirSync(dirname(settings), { recursive: true });
+writeFileSync(settings, `[FileDialog]\nsidebarWidth=140\n${PLACES}`);
 
 const { desktop, xdotool } = realDesktop();
 
@@ -63,6 +70,13 @@ test('a file is saved where the person says, or nowhere', async () => {
   expect(await pressing('Escape', showSaveDialog(options))).toMatchObject({ canceled: true });
   const next = await pressing('Return', showSaveDialog({ defaultPath: 'דו"ח "1".txt' }));
   expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'דו״ח ”1”.txt'));
+});
+
+test('what the person has beside their files in other programs stays there', async () => {
+  const kept = () => readFileSync(settings, 'utf8');
+  await pressing('Escape', desktop.dialogs.showSaveDialog({}));
+  await expect.poll(kept).toContain('lastVisited');
+  expect(kept()).toContain(PLACES);
 });
 
 test('a file whose name ends with a date keeps the ending by which it is found again', async () => {

@@ -31,8 +31,10 @@ class FileDialog(Dialog):
         complete(self, "QFileDialog")
         self.resize(SIZE)
         self.findChild(QtWidgets.QSplitter, "splitter").setSizes(PARTS)
-        places = [QtCore.QUrl.fromLocalFile(place) for place in (QtCore.QDir.homePath(), *drives())]
-        self.setSidebarUrls([QtCore.QUrl("file:"), *places])
+        places = self.sidebarUrls()
+        self.setSidebarUrls([*places, *map(QtCore.QUrl.fromLocalFile, drives())])
+        # Qt keeps them for the dialogs of all its programs, where the person may have their own.
+        self.finished.connect(lambda: self.setSidebarUrls(places))
         field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
         field.setValidator(WholeNames(self))
         field.textChanged.connect(self._select_typed)
