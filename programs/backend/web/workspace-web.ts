@@ -15,12 +15,13 @@ import {
 import { CONNECTION_ACTS, isConnectionProvider } from '../../shared/connections.ts';
 import { cookieIn } from '../../shared/cookies.ts';
 import { areCopiedFiles } from '../../shared/copy-tickets.ts';
+import { DESK_FILE } from '../../shared/desk.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { isKeptFile, NO_ROOM, TO_BE_LISTED } from '../../shared/kept-files.ts';
 import { isNotePlace, isWanted, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { OUTSIDE_ACTS } from '../../shared/outside-documents.ts';
-import { RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
+import { PRIVATE, RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
 import { isTask } from '../../shared/tasks.ts';
 import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
@@ -29,6 +30,7 @@ import type { KeptFiles } from '../files/kept-files.ts';
 import type { UnfinishedTasks } from '../files/unfinished-tasks.ts';
 import type { OutsideDocuments } from '../outside/outside-documents.ts';
 import type { CopyTickets } from './copy-tickets.ts';
+import { deskFile } from './desk-file.ts';
 import type { Notes } from './notes.ts';
 import { sendFile, showFile } from './send-file.ts';
 
@@ -109,6 +111,7 @@ function routesOf({
   mailboxes,
   drives,
 }: WorkspaceWebOptions) {
+  const desk = deskFile(files);
   const routes: Readonly<Record<string, Route>> = {
     async 'GET session'(_, response) {
       replyJson(response, { createdAt: person.current()?.createdAt });
@@ -133,11 +136,17 @@ function routesOf({
     async 'PUT files/id'(request, response, id, query) {
       if (query === TO_BE_LISTED) await keptFiles.expect(id);
       // A page that still sends when the disk is full hears of it at the end.
-      const length = await files.write(id, request.iterator({ destroyOnReturn: false }));
+      const content = request.iterator({ destroyOnReturn: false });
+      const length = await (id === DESK_FILE ? desk.write(content) : files.write(id, content));
       await guardedAsync(console.error, 'files: a size', () => keptFiles.resized(id, length));
       replyJson(response, { length });
     },
     async 'GET files/id'(_, response, id) {
+      const refused = id === DESK_FILE && desk.refused();
+      if (refused) {
+        response.writeHead(200, PRIVATE).end(refused);
+        return;
+      }
       const sent = await withFile(files, id, file => sendFile(response, file));
       if (sent === null) throw new RequestError(404);
     },

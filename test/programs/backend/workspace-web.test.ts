@@ -1,10 +1,11 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
+import { DESK_FILE } from '../../../programs/shared/desk.ts';
 import type { NoteChange } from '../../../programs/shared/notes.ts';
 import type { Session } from '../../../src/shared/contracts/account-messages.ts';
 import { ACCOUNT, DEVICE } from './account-service.ts';
@@ -113,6 +114,20 @@ test('a note that a full disk refused is there again after a lock, for the page 
   cookie = `auth_token=${(session as Session).token}`;
   expect(await notes()).toMatchObject({ unkept: [{ id: refused, text: 'milk' }] });
   expect(await notes()).not.toHaveProperty('unkept');
+});
+
+test('the desk is there after a lock as the person left it, also where a full disk refused it', async () => {
+  const left = async () => (await ask('GET', `files/${DESK_FILE}`)).text();
+  const folder = join(backend.root, DESK_FILE.slice(0, 2));
+  await writeFile(folder, 'no room');
+  expect((await ask('PUT', `files/${DESK_FILE}`, 'as left')).status).toBe(500);
+  await backend.ask('lock', { reason: 'idle' });
+  const { session } = await backend.ask('unlock', { method: 'pin' });
+  cookie = `auth_token=${(session as Session).token}`;
+  expect(await left()).toBe('as left');
+  await rm(folder);
+  expect((await ask('PUT', `files/${DESK_FILE}`, 'later')).status).toBe(200);
+  expect(await left()).toBe('later');
 });
 
 test('files go by their names on every page, also those that were listed long ago', async () => {
