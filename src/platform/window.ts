@@ -232,9 +232,9 @@ export function openWindow(
     if (lets === false) return false;
     const event = cancellable();
     events.tell('close', event);
+    if (!event.defaultPrevented) destroy();
     // The engine forgets the size of a page that has agreed to close.
-    if (event.defaultPrevented) page.setZoom(page.zoom());
-    else destroy();
+    if (!isDestroyed) page.setZoom(page.zoom());
     return isDestroyed;
   });
 
