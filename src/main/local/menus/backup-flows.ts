@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
+import type { Window } from '../../../platform/windows.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { LocalApplication } from '../application/local-application.ts';
@@ -21,6 +22,8 @@ interface BackupFlowPorts {
   readonly desktop: Pick<Desktop, 'application' | 'dialogs'>;
   /** Aborts at a lock: no question about the workspace stays beside its lock screen. */
   readonly lockSignal: () => AbortSignal;
+  /** Else a click into it would lay it over what is asked. */
+  readonly windowInSight: () => Window | undefined;
   readonly now?: (() => Date) | undefined;
 }
 
@@ -37,7 +40,7 @@ const CANCELLED: BackupRestoreChoice = Object.freeze({ kind: 'cancelled' });
 
 /** Asks where to, or from which file; the cards show how it goes. */
 export function backupFlows(ports: BackupFlowPorts) {
-  const { application, desktop, lockSignal, now = () => new Date() } = ports;
+  const { application, desktop, lockSignal, windowInSight, now = () => new Date() } = ports;
   const { dialogs } = desktop;
   const spoken = () => application.current().language;
   const filters = (language: InterfaceLanguage) => [
@@ -57,22 +60,28 @@ export function backupFlows(ports: BackupFlowPorts) {
   }
 
   async function chooseDestination(language: InterfaceLanguage) {
-    const { filePath } = await dialogs.showSaveDialog({
-      title: UI.saveBackupTitle[language],
-      defaultPath: join(desktop.application.folder('documents'), backupFileName(now())),
-      filters: filters(language),
-      signal: lockSignal(),
-    });
+    const { filePath } = await dialogs.showSaveDialog(
+      {
+        title: UI.saveBackupTitle[language],
+        defaultPath: join(desktop.application.folder('documents'), backupFileName(now())),
+        filters: filters(language),
+        signal: lockSignal(),
+      },
+      windowInSight(),
+    );
     return filePath || null;
   }
 
   async function chooseBackup(language: InterfaceLanguage) {
-    const { filePaths } = await dialogs.showOpenDialog({
-      title: UI.chooseBackupTitle[language],
-      // One that lost its ending on the way is a backup all the same.
-      filters: [...filters(language), { name: UI.everyFileKind[language], extensions: ['*'] }],
-      signal: lockSignal(),
-    });
+    const { filePaths } = await dialogs.showOpenDialog(
+      {
+        title: UI.chooseBackupTitle[language],
+        // One that lost its ending on the way is a backup all the same.
+        filters: [...filters(language), { name: UI.everyFileKind[language], extensions: ['*'] }],
+        signal: lockSignal(),
+      },
+      windowInSight(),
+    );
     return filePaths[0] || null;
   }
 

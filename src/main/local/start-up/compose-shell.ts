@@ -95,6 +95,9 @@ function composeProgram(
     application,
     desktop,
     lockSignal: gate.localMessageBoxSignal,
+    windowInSight: () =>
+      [mainWindow.native(), windows.cover.window()].find(window => window?.isVisible()) ??
+      undefined,
   });
 
   const accountScreens = composeAccountScreens(ground, {

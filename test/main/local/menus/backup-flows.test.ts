@@ -25,6 +25,7 @@ async function rig({
   path = FILE,
 }: Choices) {
   const { desktop, host } = await testDesktop();
+  const window = desktop.windows.create({ width: 400, height: 300 });
   const done: unknown[][] = [];
   const lock = new AbortController();
   const note =
@@ -47,9 +48,10 @@ async function rig({
     },
     desktop,
     lockSignal: () => lock.signal,
+    windowInSight: () => window,
     now: () => new Date(2026, 2, 3, 9, 5),
   });
-  return { flows, done, host, lock };
+  return { flows, done, host, lock, window };
 }
 
 it.each<[string, Choices, unknown[][]]>([
@@ -57,10 +59,12 @@ it.each<[string, Choices, unknown[][]]>([
   ['nothing without a file', { path: null }, []],
   ['nothing while the workspace is locked', { open: false }, []],
 ])('backs up %s', async (_, options, expected) => {
-  const { flows, done, host } = await rig(options);
+  const { flows, done, host, window } = await rig(options);
   await flows.backUp();
   expect(done).toEqual(expected);
-  expect(host.asked('dialog.save')).toHaveLength(options.open === false ? 0 : 1);
+  // Above the window in sight: else that would hide it at the next click.
+  const asked = options.open === false ? [] : [expect.objectContaining({ window: window.id })];
+  expect(host.asked('dialog.save')).toEqual(asked);
 });
 
 it.each<[string, Choices, unknown[][]]>([
