@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { Readable } from 'node:stream';
 import { followedFiles } from '../../../programs/backend/files/kept-files.ts';
 import { fileStore } from '../../../programs/shared/files/file-store.ts';
@@ -8,7 +7,7 @@ import { dieBefore } from '../../support/die-before.ts';
 const [folder = '', diesBefore] = process.argv.slice(2);
 const files = fileStore(folder, new Uint8Array(32).fill(3));
 const keptFiles = followedFiles(files);
-const [id, name] = [randomUUID(), 'Song'];
+const [id, name] = ['30000000-0000-4000-8000-000000000000', 'Song'];
 const changes = dieBefore(Number(diesBefore));
 await keptFiles.expect(id);
 const size = await files.write(id, Readable.from([Buffer.from(name)]));

@@ -30,8 +30,9 @@ async function workspace() {
     await keptFiles.keep({ id, name, size, keptAt: new Date().toISOString() });
     return id;
   };
-  const plan = await add('Plan');
-  const film = await add('Film');
+  // Each in a folder of its own, so that every run changes the disk as often.
+  const plan = await add('Plan', '10000000-0000-4000-8000-000000000000');
+  const film = await add('Film', '20000000-0000-4000-8000-000000000000');
   return {
     root,
     disk,
