@@ -1,3 +1,5 @@
+import type { RefObject } from 'preact';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Act } from '../desk/acts.tsx';
 import type { Desk } from '../desk/desk.ts';
 import { isMainWindow } from '../program.ts';
@@ -20,17 +22,36 @@ const MOST_SHOWN = 3;
 export function PageDownloads({ tasks, desk, view }: PageDownloadsProps) {
   useChanges(tasks.onChange);
   const all = tasks.all().filter(({ kind }) => kind === 'download');
+  const strip = useRef<HTMLElement>(null);
+  const unseen = useUnseen(strip, all.length > 0);
   if (all.length === 0) return null;
   const isKept = ({ end }: Task) => end === 'well';
   // What is over gives way.
   const first = [...all.filter(isKept), ...all.filter(one => !isKept(one))].slice(-MOST_SHOWN);
   // On a narrow window the first one alone may be seen.
   const shown = all.filter(one => first.includes(one)).reverse();
+  const others = all.length - shown.length + unseen;
   return (
-    <section class="page-downloads" aria-label={texts.downloads}>
+    <section ref={strip} class="page-downloads" aria-label={texts.downloads}>
       <TaskRows tasks={shown} look="link" goOn={view.focus} />
-      {all.length > shown.length && <bdi>+{all.length - shown.length}</bdi>}
+      {others > 0 && <bdi>+{others}</bdi>}
       {isMainWindow && <Act name={texts.showInFiles} act={() => desk.open('files')} />}
     </section>
   );
+}
+
+/** Of so many rows there is no room beside the first one. */
+function useUnseen(strip: RefObject<HTMLElement | null>, isThere: boolean): number {
+  const [unseen, setUnseen] = useState(0);
+  const look = () => {
+    const tops = Array.from(strip.current?.querySelectorAll('li') ?? [], row => row.offsetTop);
+    setUnseen(tops.filter(top => top !== tops[0]).length);
+  };
+  useLayoutEffect(look);
+  useLayoutEffect(() => {
+    const resized = new ResizeObserver(look);
+    if (strip.current) resized.observe(strip.current);
+    return () => resized.disconnect();
+  }, [isThere]);
+  return unseen;
 }
