@@ -38,9 +38,10 @@ export function operationNote(local: string) {
       const note = bytes && parseJson(bytes);
       const begun = readMembers(note, BEGUN);
       if (!begun) return readMembers(note, ENDED, { damagedFiles: whole(1) });
-      // It gets its name only once it was read back whole.
+      // It gets its name only once it was read back whole. Else the program ended before it, as the
+      // person may have wanted: another place would not have helped.
       const ok = existsSync(begun.archivePath);
-      return { kind: 'backup', ok, code: ok ? null : 'LOCAL_BACKUP_FAILED' };
+      return { kind: 'backup', ok, code: ok ? null : 'LOCAL_BACKUP_CANCELLED' };
     },
   });
 }

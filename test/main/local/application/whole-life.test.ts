@@ -86,11 +86,12 @@ test('every start says how the last backup ended, until the person has read it',
   const first = await computer.start();
   await firstRun(first);
   const archive = join(computer.home, 'mine.kelvora-backup');
-  const saving = first.application.backUp(archive);
-  await expect.poll(() => first.state().operation).not.toBeNull();
+  first.application.onState(({ operation }) => {
+    if (operation?.step === 'database') void first.application.shutdown();
+  });
+  await first.application.backUp(archive);
   await first.application.shutdown();
-  await saving;
-  const code = 'LOCAL_BACKUP_FAILED';
+  const code = 'LOCAL_BACKUP_CANCELLED';
   for (let start = 0; start < 2; start += 1) {
     const unread = await computer.start();
     expect(unread.state().result).toEqual({ kind: 'backup', ok: false, code });

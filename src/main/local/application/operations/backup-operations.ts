@@ -34,7 +34,11 @@ export function backupOperations(
     const result = await showOperation(core, kind, async onEvent => {
       if (kind === 'backup') await note.backupBegins(archivePath);
       await closePages();
-      const onEnded = (ended: Ended) => note.ended(resultOf(kind, ended));
+      const onEnded = async (ended: Ended) => {
+        // The end of the program cut it short, which the note of its beginning tells.
+        if (kind === 'backup' && !ended.ok && core.stopping()) return;
+        await note.ended(resultOf(kind, ended));
+      };
       return operate({ archivePath, onEvent, onEnded });
     });
     // The restored workspace has its own PIN attempts and sessions: it opens only anew.
