@@ -32,22 +32,27 @@ for name in (
 
 # One that lives answers sooner, also on a busy computer.
 READERS_SECONDS = 5
+# The desktop says that a screen reader listens, or what else needs to be told of windows.
+has_readers = False
 
 
-def pass_by_silent_readers():
+def find_readers():
     """
     Qt asks the desktop's service for screen readers whether there are any, and waits for as long as that
     takes. It asks nobody where it is told to whom they listen.
     """
+    global has_readers
     try:
-        from jeepney import DBusAddress, MessageFlag, new_method_call
+        from jeepney import DBusAddress, MessageFlag, MessageType, new_method_call
         from jeepney.io.blocking import open_dbus_connection
 
         service = DBusAddress("/org/a11y/bus", "org.a11y.Bus", "org.freedesktop.DBus.Properties")
         ask = new_method_call(service, "Get", "ss", ("org.a11y.Status", "IsEnabled"))
         ask.header.flags |= MessageFlag.no_auto_start
         with open_dbus_connection() as connection:
-            connection.send_and_get_reply(ask, timeout=READERS_SECONDS)
+            answer = connection.send_and_get_reply(ask, timeout=READERS_SECONDS)
+        is_answer = answer.header.message_type == MessageType.method_return
+        has_readers = is_answer and answer.body[0][1]
     except TimeoutError:
         os.environ["AT_SPI_BUS_ADDRESS"] = "unix:path=/dev/null"
     except (ImportError, OSError, LookupError, RuntimeError, ValueError):
@@ -60,7 +65,7 @@ def start_words():
     and no page sees the screen: so X11, wherever the session offers it and the person names nothing.
     """
     if sys.platform == "linux":
-        pass_by_silent_readers()
+        find_readers()
     is_named = "QT_QPA_PLATFORM" in os.environ
     is_x11 = sys.platform == "linux" and os.environ.get("DISPLAY") and not is_named
     return [sys.argv[0], *(["-platform", "xcb;wayland"] if is_x11 else [])]

@@ -2,6 +2,7 @@
 
 import functools
 
+import surroundings
 from addresses import text_of
 from files import page_printing
 from limits import flood_guard
@@ -55,7 +56,8 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
         made.alerts.begin()
         leaving.prepare(made)
         date_fields.prepare(made)
-        heard_fields.prepare(made)
+        if surroundings.has_readers:
+            heard_fields.prepare(made)
         page_printing.prepare(made)
         FullScreen(made)
         flood_guard.watch()
