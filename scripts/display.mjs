@@ -35,11 +35,13 @@ export async function startVirtualDisplay(size = '1400x900') {
     },
     /** The server ends by itself once the last window has left it in order. */
     async stop() {
+      if (server.exitCode !== null || server.signalCode !== null) return;
       const ended = once(server, 'exit');
       for (const client of clients) client.kill();
-      const timer = setTimeout(() => server.kill(), MOST_LEAVING_MS);
+      // It can miss a signal that comes just as it begins to wait.
+      const timer = setInterval(() => server.kill(), MOST_LEAVING_MS);
       await ended;
-      clearTimeout(timer);
+      clearInterval(timer);
     },
   });
 }

@@ -101,11 +101,12 @@ it('gives up a scan that takes too long, and forces the program that goes on to 
   const script = `trap '' TERM; echo late > "$2"; while [ -e "$0" ]; do sleep 0.1; done`;
   const { scan, clock, temporary } = await scanning({ script });
   const late = scan();
-  const files = () => readdir(temporary);
-  await expect.poll(files).toHaveLength(1);
+  const files = () => readdir(temporary, { recursive: true });
+  // The program has written: from then on it goes on.
+  await expect.poll(files).toHaveLength(2);
   await clock.advance(300_000);
   expect(await late).toMatchObject({ error: 'SCAN_TIMEOUT' });
-  expect(await files()).toHaveLength(1);
+  expect(await files()).toHaveLength(2);
   await clock.advance(10_000);
   await expect.poll(files).toEqual([]);
 });
