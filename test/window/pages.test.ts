@@ -360,8 +360,8 @@ test('after a crash a page and all later ones have their bridge', async () => {
     await crash(page);
     await page.loadFile(bridgeScript);
     await page.load(site + path);
-    await speak(page);
-    await expect.poll(() => heard).toContain(path);
+    // On a busy computer a script of ours may still meet the document that goes.
+    await expect.poll(() => speak(page).then(() => heard), { interval: 500 }).toContain(path);
     destroy();
   }
 });
