@@ -360,7 +360,7 @@ test('after a crash a page and all later ones have their bridge', async () => {
     await crash(page);
     await page.loadFile(bridgeScript);
     await page.load(site + path);
-    // On a busy computer a script of ours may still meet the document that goes.
+    // A single word has been lost on a busy computer; a bridge that is missing says none.
     await expect.poll(() => speak(page).then(() => heard), { interval: 500 }).toContain(path);
     destroy();
   }
