@@ -1,7 +1,7 @@
 import { Fragment, type TargetedKeyboardEvent } from 'preact';
 import { useEffect, useId, useState } from 'preact/hooks';
 import type { CodedProblem } from '../../shared/contracts/local-window-contract.ts';
-import { westernDigits } from '../../shared/western-digits.ts';
+import { plainPin } from '../../shared/plain-pin.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
 import { useSight } from './sight.tsx';
@@ -45,7 +45,7 @@ export function NewPin({ action, refusal }: NewPinProps) {
   function save(event: Event) {
     event.preventDefault();
     if (!maySend) return;
-    const isSame = westernDigits(pin) === westernDigits(again);
+    const isSame = plainPin(pin) === plainPin(again);
     setMismatch(!isSame);
     if (isSame) send(action, ...(changes ? [now, pin] : [pin]));
     // Hidden letters cannot be mended, only typed anew. Nothing is wrong yet with the PIN of now.

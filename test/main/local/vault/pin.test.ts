@@ -131,6 +131,29 @@ describe('a PIN', () => {
     expect(await store().verify('٤٩٣١٢٠')).toEqual({ ok: true });
   });
 
+  it.each([
+    ['493דו"ח', '493דו״ח', 1],
+    ['493דו״ח', '493דו"ח', 2],
+    ["493צ'ק", '493צ׳ק', 1],
+    ['493צ׳ק', "493צ'ק", 2],
+    ['493צ׳ק', '٤٩٣צ׳ק', 2],
+  ])('set as %s before its signs counted as one opens by %s', async (former, typed, hashes) => {
+    const { store, sealed } = await unlockFolder();
+    const salt = randomBytes(16);
+    const hash = await quickDerive(Buffer.from(former), salt, PIN_KDF);
+    const record = pinRecordBytes({ cost: PIN_KDF, salt, hash }, Date.now());
+    await sealed.write('unlock-pin', record);
+    await sealed.write('unlock-attempts', Buffer.from(JSON.stringify(attemptsAfter(3, 0))));
+
+    const derive = vi.fn(quickDerive);
+    expect(await store({ derive }).verify(typed)).toEqual({ ok: true });
+    const renewal = hashes - 1;
+    expect(derive).toHaveBeenCalledTimes(hashes + renewal);
+    derive.mockClear();
+    expect(await store({ derive }).verify(former)).toEqual({ ok: true });
+    expect(derive).toHaveBeenCalledTimes(1);
+  });
+
   it('is tested one at a time', async () => {
     const { store } = await unlockFolder();
     const pins = store();
@@ -155,7 +178,8 @@ describe('a PIN', () => {
     await on.store().setPin(PIN);
     const waits: (number | undefined)[] = [];
     for (let failure = 1; failure <= 11; failure += 1) {
-      const answer = await on.store().verify('wrong!');
+      // Tried in two forms, and counted once.
+      const answer = await on.store().verify('wrong"');
       expect(answer).toMatchObject({ ok: false, code: 'LOCAL_PIN_WRONG' });
       waits.push(answer.ok ? undefined : answer.retryAfterSeconds);
       on.clock.now += (waits.at(-1) ?? 0) * SECOND;

@@ -1,5 +1,5 @@
 import { type Outcome, refused } from '../../../../shared/coded-error.ts';
-import { westernDigits } from '../../../../shared/western-digits.ts';
+import { plainPin } from '../../../../shared/plain-pin.ts';
 
 type PinRuleCode =
   'LOCAL_PIN_CHARACTERS' | 'LOCAL_PIN_TOO_SHORT' | 'LOCAL_PIN_TOO_LONG' | 'LOCAL_PIN_TOO_SIMPLE';
@@ -8,12 +8,12 @@ const PIN_LENGTH = Object.freeze({ least: 6, most: 64 });
 /** Typed text beyond this is never normalised or hashed. */
 const MAX_TYPED_CHARACTERS = 1024;
 
-/** What a new PIN must keep to; the same digits in another script or width are the same PIN. */
+/** What a new PIN must keep to. */
 export function checkPinRules(pin: unknown): Outcome<{ readonly normalized: string }, PinRuleCode> {
   if (typeof pin !== 'string') return refused('LOCAL_PIN_CHARACTERS');
   if (pin.length > MAX_TYPED_CHARACTERS) return refused('LOCAL_PIN_TOO_LONG');
   if (/\p{Cs}/u.test(pin)) return refused('LOCAL_PIN_CHARACTERS');
-  const normalized = westernDigits(pin.normalize('NFKC'));
+  const normalized = plainPin(pin);
   const characters = [...normalized];
   if (characters.length < PIN_LENGTH.least) return refused('LOCAL_PIN_TOO_SHORT');
   if (characters.length > PIN_LENGTH.most) return refused('LOCAL_PIN_TOO_LONG');
@@ -25,13 +25,14 @@ export function checkPinRules(pin: unknown): Outcome<{ readonly normalized: stri
 }
 
 /**
- * The form in which a PIN is hashed, and the one of a PIN that was set while its digits still counted
- * in their own script; none for what was never a PIN.
+ * The form in which a PIN is hashed, and those of one that was set while its digits and quotation marks
+ * still counted as they were typed; none for what was never a PIN.
  */
 export function hashedForms(typed: unknown): readonly string[] {
   if (typeof typed !== 'string' || typed.length > MAX_TYPED_CHARACTERS) return [];
-  const former = typed.normalize('NFKC');
-  return [...new Set([westernDigits(former), former])];
+  const plain = plainPin(typed);
+  const hebrew = plain.replaceAll('"', '״').replaceAll("'", '׳');
+  return [...new Set([plain, hebrew, typed.normalize('NFKC')])];
 }
 
 /** Control, formatting, private and unassigned characters and line separators. */
