@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { safely } from '../../src/shared/guarded.ts';
 import { lacking } from '../support/lacking.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -70,6 +71,25 @@ test('a file is saved where the person says, or nowhere', async () => {
   expect(await pressing('Escape', showSaveDialog(options))).toMatchObject({ canceled: true });
   const next = await pressing('Return', showSaveDialog({ defaultPath: 'דו"ח "1".txt' }));
   expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'דו״ח ”1”.txt'));
+});
+
+test('a file dialog goes while it asks whether to replace a file, and takes nothing along', async () => {
+  const defaultPath = join(desktop.application.folder('temp'), 'there.txt');
+  writeFileSync(defaultPath, '');
+  const window = desktop.windows.create({ width: 400, height: 300 });
+  const close = new AbortController();
+  const options = { title: 'Replaced', defaultPath, signal: close.signal };
+  const saved = desktop.dialogs.showSaveDialog(options, window);
+  const search = ['search', '--onlyvisible', '--name', 'Replaced'];
+  const shown = () => safely(() => xdotool(...search), '').match(/\d+/g)?.length ?? 0;
+  await expect.poll(shown).toBe(1);
+  xdotool(...search, 'windowfocus', '--sync', 'key', 'Return');
+  await expect.poll(shown).toBe(2);
+  close.abort();
+  expect(await saved).toMatchObject({ canceled: true });
+  window.destroy();
+  await expect.poll(shown).toBe(0);
+  expect(await desktop.clipboard.read()).toBeDefined();
 });
 
 test('what the person has beside their files in other programs stays there', async () => {

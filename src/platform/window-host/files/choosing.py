@@ -1,5 +1,6 @@
 """The files that a page asks the person for."""
 
+from files.dialog_end import end_dialog
 from files.dialog_folder import remember
 from files.file_dialog import FileDialog
 from language import texts
@@ -34,12 +35,12 @@ def choose_files(view, mode, kinds):
         dialog.setOption(Dialog.Option.HideNameFilterDetails)
     over = QtCore.QEventLoop()
     dialog.finished.connect(over.quit)
+    dialog.finished.connect(lambda: end_dialog(dialog))
     dialog.show()
     over.exec()
     files = dialog.selectedFiles() if dialog.result() else []
     if files:
         remember(files[0])
-    dialog.deleteLater()
     return files
 
 

@@ -2,6 +2,7 @@
 
 import os
 
+from files.dialog_end import end_dialog
 from files.dialog_folder import first_folder
 from files.file_dialog import Dialog, FileDialog
 from language import complete, texts
@@ -27,5 +28,5 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
         chooser.setOption(Dialog.Option.DontConfirmOverwrite)  # It asks itself.
         chooser.selectFile(self.path.text())
         chooser.fileSelected.connect(self.path.setText)
-        chooser.finished.connect(chooser.deleteLater)
+        chooser.finished.connect(lambda: end_dialog(chooser))
         chooser.show()

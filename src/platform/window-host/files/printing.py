@@ -3,6 +3,7 @@
 import base64
 import json
 
+from files.dialog_end import end_dialog
 from files.print_dialog import PrintDialog
 from many_bytes import in_parts
 from pages.page import Setting, pages
@@ -164,7 +165,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
     entry.view.adopt(dialog)
     dialog.accepted.connect(begin)
     dialog.rejected.connect(lambda: later.answer("cancelled"))
-    dialog.finished.connect(dialog.deleteLater)
+    dialog.finished.connect(lambda: end_dialog(dialog))
     dialog.show()  # The person goes on in the workspace, and can lock it.
     return later
 

@@ -2,6 +2,7 @@
 
 import os
 
+from files.dialog_end import end_dialog
 from files.dialog_folder import remember
 from files.file_dialog import FileDialog
 from language import texts
@@ -55,7 +56,7 @@ def open_dialog(number, dialog, read_answer):
     def finished(result):
         dialogs.pop(number, None)
         later.answer(read_answer(result))
-        dialog.deleteLater()
+        end_dialog(dialog)
 
     dialog.finished.connect(finished)
     dialog.open()
