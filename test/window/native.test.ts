@@ -73,6 +73,21 @@ test('a file is saved where the person says, or nowhere', async () => {
   expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'דו״ח ”1”.txt'));
 });
 
+test.each([
+  ['between quotation marks', (path: string) => `"${path}"`],
+  ['as it stands', (path: string) => path],
+])('a file is found by its path that was pasted %s', async (_, copied) => {
+  const folder = join(desktop.application.folder('temp'), 'דו"חות');
+  mkdirSync(folder, { recursive: true });
+  const file = join(folder, 'עו"ד 1.txt');
+  writeFileSync(file, '');
+  await desktop.clipboard.write([{ type: 'text/plain', text: copied(file) }]);
+  const chosen = desktop.dialogs.showOpenDialog({ title: 'Pasted', defaultPath: '/usr/share/' });
+  await expect.poll(() => xdotool('search', '--onlyvisible', '--name', 'Pasted')).not.toBe('');
+  const pasted = await pressing('ctrl+a', pressing('ctrl+v', pressing('Return', chosen)));
+  expect(pasted.filePaths).toEqual([file]);
+});
+
 test('a file dialog goes while it asks whether to replace a file, and takes nothing along', async () => {
   const defaultPath = join(desktop.application.folder('temp'), 'there.txt');
   writeFileSync(defaultPath, '');

@@ -12,6 +12,7 @@ Dialog = QtWidgets.QFileDialog
 Resize = QtWidgets.QHeaderView.ResizeMode
 Select = QtCore.QItemSelectionModel.SelectionFlag
 SHORT = QtCore.QLocale.FormatType.ShortFormat
+LEFT_TO_RIGHT = QtCore.Qt.LayoutDirection.LeftToRight
 THOUSANDS = QtCore.QLocale.DataSizeFormat.DataSizeSIFormat
 SIZE = QtCore.QSize(760, 480)
 # The places on its side, and the files.
@@ -20,6 +21,8 @@ PARTS = [140, 620]
 BYTES, KIND, TIME = 1, 2, 3
 # In the field, in place of quotation marks.
 SIGNS = "״”"
+# As file managers copy a path.
+QUOTED_PATH = re.compile(r"\s*([\"'])(.*[/\\].*)\1\s*")
 
 
 class FileDialog(Dialog):
@@ -35,6 +38,8 @@ class FileDialog(Dialog):
         self.setSidebarUrls([*places, *map(QtCore.QUrl.fromLocalFile, drives())])
         # Qt keeps them for the dialogs of all its programs, where the person may have their own.
         self.finished.connect(lambda: self.setSidebarUrls(places))
+        # Else a path would begin at the wrong end.
+        self.findChild(QtWidgets.QComboBox, "lookInCombo").setLayoutDirection(LEFT_TO_RIGHT)
         field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
         field.setValidator(WholeNames(self))
         field.textChanged.connect(self._select_typed)
@@ -59,25 +64,37 @@ class FileDialog(Dialog):
 
     def _select_typed(self, text):
         """One that Qt doesn't find by what the field has in place of quotation marks."""
-        files, folder, chosen = self.list.model(), self.list.rootIndex(), self.list.selectionModel()
+        chosen = self.list.selectionModel()
         if chosen.hasSelection() or not set(SIGNS) & set(text):
             return
-        for row in range(files.rowCount(folder)):
-            file = files.index(row, 0, folder)
-            if as_in_field(file.data()) == text:
-                chosen.select(file, Select.Select | Select.Rows)
+        file = with_own_signs(os.path.join(self.directory().path(), text))
+        if os.path.exists(file):
+            self.setDirectory(os.path.dirname(file))
+            chosen.select(self.list.model().index(file), Select.Select | Select.Rows)
 
 
 class WholeNames(QtGui.QValidator):
     """Qt parts the names in the field by quotation marks, which many a Hebrew name has within."""
 
     def validate(self, text, place):
-        return self.State.Acceptable, as_in_field(text), place
+        quoted = QUOTED_PATH.fullmatch(text)
+        text = as_in_field(quoted[2] if quoted else text)
+        return self.State.Acceptable, text, min(place, len(text))
 
 
 def as_in_field(name):
     """With the signs that are printed for them, and that every computer takes."""
     return re.sub('(?<=[א-ת])"', "״", name).replace('"', "”")
+
+
+def with_own_signs(path):
+    """As it is on the disk."""
+    above, name = os.path.split(path)
+    if os.path.exists(path) or not name:
+        return path
+    above = with_own_signs(above)
+    same = (other for other in QtCore.QDir(above).entryList() if as_in_field(other) == name)
+    return os.path.join(above, next(same, name))
 
 
 class Details(QtWidgets.QStyledItemDelegate):

@@ -4,7 +4,7 @@ import os
 
 from files.dialog_end import end_dialog
 from files.dialog_folder import first_folder
-from files.file_dialog import Dialog, FileDialog
+from files.file_dialog import LEFT_TO_RIGHT, Dialog, FileDialog
 from language import complete, texts
 from qt import QtPrintSupport, QtWidgets
 
@@ -17,6 +17,7 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
         if self.path is not None:
             # Qt would put it where the program was started, and beside a printer leave it without a name.
             self.path.setText(os.path.join(first_folder(), "print.pdf"))
+            self.path.setLayoutDirection(LEFT_TO_RIGHT)
             browse = self.findChild(QtWidgets.QToolButton, "fileBrowser")
             browse.clicked.disconnect()
             browse.clicked.connect(self._choose_file)

@@ -14,6 +14,11 @@ class Style(QtWidgets.QProxyStyle):
             return 0
         return super().styleHint(hint, option, widget, answer)
 
+    def drawControl(self, kind, option, painter, widget=None):
+        # Else Qt draws a path in a list as it does the words around it.
+        painter.setLayoutDirection(option.direction)
+        super().drawControl(kind, option, painter, widget)
+
 
 def are_letters_joined():
     """A line below one tears an Arabic word apart, or passes for a part of the letter."""
