@@ -91,6 +91,8 @@ export interface Application extends Heard<ApplicationEvents> {
    * words are for what the desktop asks by itself.
    */
   setLanguage(language: string, words: DesktopWords): void;
+  /** How large letters are in all that the desktop shows by itself; 1: in the computer's own size. */
+  setLetters(size: number): void;
 }
 
 /** What only the build or the package knows. */
@@ -291,6 +293,7 @@ export function createApplication({
         if (next !== language) host.tell('app.language', { language: next, words });
         language = next;
       },
+      setLetters: (size: number) => host.tell('app.letters', { size }),
     }),
     /** The last window is gone. */
     allWindowsClosed() {

@@ -62,6 +62,13 @@ test('a message box grows with a long message instead of cutting it', async () =
   expect(await heightOfBox('Long', 'word '.repeat(100))).toBeGreaterThan(short + 40);
 });
 
+test('a message box is as large as the person wants letters', async () => {
+  const small = await heightOfBox('Small', 'word');
+  desktop.application.setLetters(2);
+  expect(await heightOfBox('Large', 'word')).toBeGreaterThan(small * 1.5);
+  desktop.application.setLetters(1);
+});
+
 test('a file is saved where the person says, or nowhere', async () => {
   const defaultPath = join(desktop.application.folder('temp'), 'גיבוי.kelvora-backup');
   const options = { defaultPath, filters: [{ name: 'גיבוי', extensions: ['kelvora-backup'] }] };

@@ -35,6 +35,8 @@ export interface Operations {
   'app.activate'(args: Record<string, never>): Done;
   /** Such as `he`: what the host says by itself, as in file dialogs, is said in this language. */
   'app.language'(args: { language: string; words: DesktopWords }): Done;
+  /** In which size the host writes by itself, as in dialogs and menus; 1: the computer's own. */
+  'app.letters'(args: { size: number }): Done;
 
   /**
    * `folder`: where it keeps its data; null: in memory only. Its cookies are set before it has any

@@ -1,3 +1,4 @@
+import type { Application } from '../../../platform/application.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
 import { MAX_SCALE, shownZoom } from '../../utils/zoom-range.ts';
 import type { LocalShellSettings } from './local-shell-settings.ts';
@@ -6,19 +7,28 @@ import type { LocalShellSettings } from './local-shell-settings.ts';
 export function createPageZoom({
   preferences,
   gate,
+  setLetters,
 }: {
   readonly preferences: Pick<LocalShellSettings, 'keptZoom' | 'recordZoom'>;
   readonly gate: Pick<PageGate, 'recordAppliedZoom'>;
+  readonly setLetters: Application['setLetters'];
 }) {
-  const atStart = preferences.keptZoom();
-  // The lock screen and the cards are as large as the page that they stand for.
-  if (atStart !== null) gate.recordAppliedZoom(atStart.factor);
+  function kept() {
+    const zoom = preferences.keptZoom();
+    return zoom && zoom.factor * zoom.magnification;
+  }
+  const atStart = kept();
+  if (atStart !== null) {
+    // The lock screen and the cards are as large as the page that they stand for.
+    gate.recordAppliedZoom(Math.min(MAX_SCALE, atStart));
+    setLetters(atStart);
+  }
   return Object.freeze({
-    kept() {
-      const zoom = preferences.keptZoom();
-      return zoom && zoom.factor * zoom.magnification;
+    kept,
+    keep(zoom: number) {
+      setLetters(zoom);
+      // The page may be larger than cards can be: the rest is its magnification.
+      return preferences.recordZoom(shownZoom(zoom), Math.max(1, zoom / MAX_SCALE));
     },
-    /** The page may be larger than those can be: the rest is its magnification. */
-    keep: (zoom: number) => preferences.recordZoom(shownZoom(zoom), Math.max(1, zoom / MAX_SCALE)),
   });
 }

@@ -86,7 +86,11 @@ export function composeDesktopShell(
     editorProtection,
     externalAddress,
   });
-  const pageZoom = createPageZoom({ preferences: ground.preferences, gate });
+  const pageZoom = createPageZoom({
+    preferences: ground.preferences,
+    gate,
+    setLetters: app.setLetters,
+  });
   const mainWindow = createMainWindowMaker({
     desktop: pageDesktop,
     look,

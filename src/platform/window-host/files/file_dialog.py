@@ -6,6 +6,7 @@ import re
 from computer.folders import drives
 from files.dialog_folder import first_folder
 from language import complete, spoken
+from letters import sized
 from qt import QtCore, QtGui, QtWidgets
 
 Dialog = QtWidgets.QFileDialog
@@ -14,7 +15,8 @@ Select = QtCore.QItemSelectionModel.SelectionFlag
 SHORT = QtCore.QLocale.FormatType.ShortFormat
 LEFT_TO_RIGHT = QtCore.Qt.LayoutDirection.LeftToRight
 THOUSANDS = QtCore.QLocale.DataSizeFormat.DataSizeSIFormat
-SIZE = QtCore.QSize(760, 480)
+WIDTH, HEIGHT = 760, 480
+MOST_OF_SCREEN = 0.9
 # The places on its side, and the files.
 PARTS = [140, 620]
 # Its columns.
@@ -32,8 +34,9 @@ class FileDialog(Dialog):
         if self.list is None:
             return  # The desktop has a dialog of its own.
         complete(self, "QFileDialog")
-        self.resize(SIZE)
-        self.findChild(QtWidgets.QSplitter, "splitter").setSizes(PARTS)
+        size = QtCore.QSize(sized(WIDTH), sized(HEIGHT))
+        self.resize(size.boundedTo(self.screen().availableSize() * MOST_OF_SCREEN))
+        self.findChild(QtWidgets.QSplitter, "splitter").setSizes([sized(part) for part in PARTS])
         places = self.sidebarUrls()
         self.setSidebarUrls([*places, *map(QtCore.QUrl.fromLocalFile, drives())])
         # Qt keeps them for the dialogs of all its programs, where the person may have their own.

@@ -1,6 +1,7 @@
 """What the person is asked above a page, in the name of a site."""
 
 from keyboard.keys import tell_unused
+from letters import sized_look
 from qt import QtCore, QtGui, QtWidgets
 from questions.labels import begin_at_start
 from questions.look import BUTTONS
@@ -56,7 +57,7 @@ class AbovePage(QtWidgets.QWidget):
         super().__init__(view)
         self.setObjectName("shade")
         self.setAttribute(QtCore.Qt.WidgetAttribute.WA_StyledBackground)
-        self.setStyleSheet(LOOK + BUTTONS)
+        self.setStyleSheet(sized_look(LOOK + BUTTONS))
         # What gets the keyboard.
         self.first = None
         view.installEventFilter(self)

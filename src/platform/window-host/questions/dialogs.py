@@ -6,6 +6,7 @@ from files.dialog_end import end_dialog
 from files.dialog_folder import remember
 from files.file_dialog import FileDialog
 from language import texts
+from letters import sized, sized_look
 from qt import QtCore, QtWidgets
 from questions.labels import begin_at_start
 from questions.look import BUTTONS
@@ -94,7 +95,7 @@ def show_message(
     if 0 <= defaultButton < len(made):
         box.setDefaultButton(made[defaultButton])
         made[defaultButton].setProperty("main", True)
-    box.setStyleSheet(LOOK + BUTTONS)
+    box.setStyleSheet(sized_look(LOOK + BUTTONS))
     mark = None
     if checkbox is not None:
         mark = QtWidgets.QCheckBox(checkbox["label"], box)
@@ -102,7 +103,7 @@ def show_message(
         box.setCheckBox(mark)
     # Else a box with a short question is narrower than its own title.
     grid = box.layout()
-    grid.addItem(QtWidgets.QSpacerItem(LEAST_WIDTH, 0), grid.rowCount(), 0, 1, grid.columnCount())
+    grid.addItem(QtWidgets.QSpacerItem(sized(LEAST_WIDTH), 0), grid.rowCount(), 0, 1, grid.columnCount())
 
     def read_answer(_result):
         pressed = box.clickedButton()

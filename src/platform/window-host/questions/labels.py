@@ -2,6 +2,7 @@
 
 import html
 
+from letters import sized
 from qt import QtCore, QtWidgets
 
 # Lines that are read with ease.
@@ -16,7 +17,8 @@ class Words(QtWidgets.QLabel):
         self.setTextFormat(QtCore.Qt.TextFormat.RichText)
 
     def sizeHint(self):
-        return QtCore.QSize(WIDTH, self.heightForWidth(WIDTH))
+        width = sized(WIDTH)
+        return QtCore.QSize(width, self.heightForWidth(width))
 
 
 def begin_at_start(box):

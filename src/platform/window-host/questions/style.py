@@ -4,6 +4,9 @@ from language import spoken
 from qt import QtCore, QtWidgets
 
 Hint = QtWidgets.QStyle.StyleHint
+Contents = QtWidgets.QStyle.ContentsType
+# For which Qt leaves room.
+TICKS = 20
 
 
 class Style(QtWidgets.QProxyStyle):
@@ -18,6 +21,13 @@ class Style(QtWidgets.QProxyStyle):
         # Else Qt draws a path in a list as it does the words around it.
         painter.setLayoutDirection(option.direction)
         super().drawControl(kind, option, painter, widget)
+
+    def sizeFromContents(self, kind, option, size, widget=None):
+        """Qt forgets that the column for ticks grows with the letters, and would shorten the words."""
+        found = super().sizeFromContents(kind, option, size, widget)
+        if kind == Contents.CT_MenuItem:
+            found.setWidth(found.width() + max(0, found.height() - TICKS))
+        return found
 
 
 def are_letters_joined():

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { openLocalShellSettings } from '../../../../src/main/local/preferences/local-shell-settings.ts';
 import { createPageZoom } from '../../../../src/main/local/preferences/page-zoom.ts';
 import { openGate } from '../../../support/page-desktop.ts';
@@ -14,7 +14,8 @@ it.each([
   const start = async () => {
     const preferences = await openLocalShellSettings({ file, fallbackLanguage: 'en' });
     const { gate } = openGate();
-    return { gate, pageZoom: createPageZoom({ preferences, gate }) };
+    const setLetters = vi.fn();
+    return { gate, setLetters, pageZoom: createPageZoom({ preferences, gate, setLetters }) };
   };
   const first = await start();
   expect([first.pageZoom.kept(), first.gate.lastAppliedZoom()]).toEqual([null, null]);
@@ -22,4 +23,8 @@ it.each([
   const next = await start();
   expect(next.pageZoom.kept()).toBeCloseTo(zoom);
   expect(next.gate.lastAppliedZoom()).toBe(shown);
+  expect([first, next].map(({ setLetters }) => setLetters.mock.calls)).toEqual([
+    [[zoom]],
+    [[zoom]],
+  ]);
 });
