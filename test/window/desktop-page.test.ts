@@ -7,10 +7,12 @@ import { createDoNotDisturb } from '../../src/main/devices/notifications/do-not-
 import { registerFileIpc } from '../../src/main/files/file-calls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { KELVORA_LOCAL } from '../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { actOn, keyboardIn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
+let locks = 0;
 const { workspace, site, main, views, desktop, xdotool, ...page } = await workspacePage(3, [
   registerFileIpc,
   createDoNotDisturb().registerDndIpc,
@@ -18,6 +20,12 @@ const { workspace, site, main, views, desktop, xdotool, ...page } = await worksp
     registerDisplayScaleIpc(ground, {
       ...{ views: { reapplyManagedBrowserBounds() {} }, keepZoom() {} },
     }),
+  ({ desktop: { channels } }) => {
+    channels.answer(KELVORA_LOCAL.lock, () => {
+      locks += 1;
+    });
+    return { name: 'lock' };
+  },
 ]);
 const { press, write, browse } = page;
 const run = (script: string) => main().page.run(script);
@@ -106,6 +114,16 @@ test('the person chooses how large everything is, and goes on from there by the 
     xdotool('key', key);
     await expect.poll(main().page.zoom).toBe(size);
   }
+});
+
+test('whoever is asked something can lock where they always do, without an answer', async () => {
+  await press('.workspace button');
+  await press('.workspace [role=group]:nth-child(2) button:nth-child(2)');
+  await expect.poll(() => read('document.querySelector("dialog[open]") !== null')).toBe(true);
+  xdotool('mousemove', ...(await pointOf('.workspace button')), 'click', 1);
+  await expect.poll(() => locks).toBe(1);
+  xdotool('key', 'Escape');
+  await expect.poll(() => read('document.querySelector("dialog")')).toBeNull();
 });
 
 test('the menu shows whether the person wants quiet', async () => {

@@ -2,10 +2,12 @@ import type { ComponentChildren, TargetedPointerEvent } from 'preact';
 import { useId, useLayoutEffect, useRef } from 'preact/hooks';
 import { serialQueue } from '../../../../src/shared/queues.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
+import { isMainWindow, kelvoraLocal } from '../program.ts';
 import { shownValue } from '../shown-value.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { useCover } from './covers.ts';
+import { run } from './run-call.ts';
 
 export interface Question<Answer extends string> {
   readonly message: string;
@@ -139,7 +141,19 @@ export function Modal({ title, dismiss, isLight = false, children }: ModalProps)
     >
       <h2 id={heading}>{title}</h2>
       {children}
+      <Lock />
     </dialog>
+  );
+}
+
+/** Whoever has to leave need not answer first: it stands where the menu is out of reach. */
+function Lock() {
+  if (!kelvoraLocal || !isMainWindow) return null;
+  const { lock } = kelvoraLocal;
+  return (
+    <button type="button" class="lock" onClick={() => void run(lock)}>
+      {texts.menuLockNow}
+    </button>
   );
 }
 

@@ -1,5 +1,4 @@
 import { useState } from 'preact/hooks';
-import type { ShellAnswer } from '../../../../src/shared/contracts/local-shell-contract.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { INTERFACE_LANGUAGES } from '../../../../src/shared/interface-language.ts';
@@ -13,6 +12,7 @@ import { Menu, type MenuEntry } from './menu.tsx';
 import { tell, tellWhile } from './notices.tsx';
 import type { PageSize } from './page-size.ts';
 import { ask, inform } from './question.tsx';
+import { run, tellRefusal } from './run-call.ts';
 import { type SettingsPorts, useSettings } from './settings.ts';
 
 interface WorkspaceMenuPorts extends SettingsPorts {
@@ -64,19 +64,6 @@ export function WorkspaceMenu({ program, local, size, tabs, tasks }: WorkspaceMe
       <Icon drawn="M3 4.5l3 3l3-3" />
     </Menu>
   );
-}
-
-/** Most calls take the page away, so only what did not happen needs words. */
-async function run(call: () => Promise<ShellAnswer | undefined>): Promise<void> {
-  const answer = await call().catch(() => undefined);
-  if (answer?.ok) tell('');
-  else tellRefusal(answer?.code);
-}
-
-function tellRefusal(code: string | undefined) {
-  if (code === 'LOCAL_SHELL_BUSY') tell(texts.busy);
-  // Without a code a lock keeps the call back, and the person sees it.
-  else if (code !== undefined && code !== 'LOCAL_SHELL_CANCELLED') tell(texts.notDone);
 }
 
 /** No page from outside stays open over it, nor what was typed there. */
