@@ -3,6 +3,7 @@ import { START_STEP_TEXT, STEP_TEXT } from '../../shared/texts/step-texts.ts';
 import type { TextRecord } from '../../shared/texts/text-record.ts';
 import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { type CardProps, useCard } from '../card-context.ts';
+import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 import { Steps } from '../parts/progress.tsx';
 import { useElapsed } from '../parts/waits.ts';
@@ -74,6 +75,9 @@ function Waiting({ title, body, step = null, progress }: WaitingProps) {
     <Card title={t(title)}>
       {body && <p>{t(body)}</p>}
       <Steps step={useStep(STEP_TEXT, step)} progress={progress} />
+      <div class="buttons">
+        <Ask action="cancelOperation" says="cancel" />
+      </div>
     </Card>
   );
 }

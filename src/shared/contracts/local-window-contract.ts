@@ -40,6 +40,7 @@ export const WINDOW_ACTIONS = Object.freeze([
   'lockNow',
   'backUp',
   'restore',
+  'cancelOperation',
   'signOut',
   'quit',
   'chooseLanguage',

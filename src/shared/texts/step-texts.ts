@@ -33,6 +33,7 @@ export const STEP_TEXT: Readonly<Record<string, TextRecord>> = Object.freeze({
   'checking-files': p('בודקים את הקבצים', 'Checking the files', 'فحص الملفات'),
   switching: p('מחליפים', 'Switching over', 'التبديل'),
   cleaning: p('מנקים', 'Cleaning up', 'التنظيف'),
+  cancelling: p('מבטלים', 'Cancelling', 'الإلغاء'),
   starting: p('מפעילים מחדש', 'Starting again', 'التشغيل من جديد'),
   [PROGRAM_UPDATE_STEP]: p(
     'מתקינים את הגרסה החדשה',

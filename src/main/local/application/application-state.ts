@@ -85,6 +85,8 @@ export interface Operation {
   readonly step: string;
   readonly done?: number;
   readonly total?: number;
+  /** As long as all can stay as it was before. */
+  readonly cancel?: () => void;
 }
 
 export interface RemovalScreen {

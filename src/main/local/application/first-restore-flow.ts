@@ -44,7 +44,7 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
 
   async function restoreChosen(backup: ForeignBackup, recoveryKey: string) {
     const { engine, chain, access } = made;
-    const result = await showOperation(core, 'restore', async onEvent => {
+    const result = await showOperation(core, 'restore', async request => {
       if (!engine || !access) throw new Error('The start has not come this far.');
       // The account would otherwise keep a computer that no longer knows of it.
       const released = await access.releaseFirstRunSignIn();
@@ -59,7 +59,7 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
         },
         backup,
         recoveryKey,
-        onEvent,
+        request,
       );
       return refusal === null ? { ok: true } : { ok: false, code: refusal };
     });

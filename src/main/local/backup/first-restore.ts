@@ -36,6 +36,8 @@ interface FirstRestoreOptions {
   readonly platform: NodeJS.Platform;
 }
 
+type Request = Pick<OperationRequest, 'onEvent' | 'signal'>;
+
 export interface ForeignBackup {
   readonly archivePath: string;
   readonly record: RecoveryRecord;
@@ -63,9 +65,9 @@ export async function restoreForeignBackup(
   options: FirstRestoreOptions,
   backup: ForeignBackup,
   recoveryKey: string,
-  onEvent?: OperationRequest['onEvent'],
+  request?: Request,
 ): Promise<Cause['code'] | null> {
-  const refused = await build(options, backup, recoveryKey, onEvent).catch(error =>
+  const refused = await build(options, backup, recoveryKey, request).catch(error =>
     causeOf(error, RESTORE_CODES),
   );
   if (refused === null) return null;
@@ -83,7 +85,7 @@ async function build(
   { engine, chain, keyStore, local, platform }: FirstRestoreOptions,
   { archivePath, record }: ForeignBackup,
   recoveryKey: string,
-  onEvent: OperationRequest['onEvent'],
+  request?: Request,
 ): Promise<Cause | null> {
   const folders = workspaceFolders(swapPlaces(local).restoring, platform);
   const { vault, engineRoot, fileStorageRoot, upgradeBackups } = folders;
@@ -107,7 +109,7 @@ async function build(
         chain: () => chain,
         upgradeBackupsFolder: upgradeBackups,
       },
-      { archivePath, onEvent },
+      { archivePath, ...request },
     );
     if (!restored.ok) return restored;
     damagedFiles = restored.damagedObjects;

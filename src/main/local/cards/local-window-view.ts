@@ -89,9 +89,10 @@ function operationCard(state: ApplicationState): LocalWindowView | null {
   }
   const { operation } = state;
   if (!operation) return null;
-  const { step, done, total } = operation;
+  const { step, done, total, cancel } = operation;
   const counted = done !== undefined && total !== undefined && total > 0;
-  return card(state, operation.kind === 'backup' ? 'backing-up' : 'restoring', [], {
+  const screen = operation.kind === 'backup' ? 'backing-up' : 'restoring';
+  return card(state, screen, cancel ? ['cancelOperation'] : [], {
     step,
     progress: counted ? { done, total } : null,
   });

@@ -131,6 +131,7 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
       )(press),
     backUp: offered(bare(backups.backUp)),
     restore: offered(bare(backups.restore)),
+    cancelOperation: offered(bare(application.cancelOperation)),
     quit: bare(application.quit),
     chooseLanguage: one(isInterfaceLanguage, application.chooseLanguage),
     showProfileFolder: offered(bare(application.showProfileFolder)),

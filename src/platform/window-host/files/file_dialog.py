@@ -36,7 +36,8 @@ class FileDialog(Dialog):
         complete(self, "QFileDialog")
         size = QtCore.QSize(sized(WIDTH), sized(HEIGHT))
         self.resize(size.boundedTo(self.screen().availableSize() * MOST_OF_SCREEN))
-        self.findChild(QtWidgets.QSplitter, "splitter").setSizes([sized(part) for part in PARTS])
+        parts = [part * self.width() // WIDTH for part in PARTS]
+        self.findChild(QtWidgets.QSplitter, "splitter").setSizes(parts)
         places = self.sidebarUrls()
         self.setSidebarUrls([*places, *map(QtCore.QUrl.fromLocalFile, drives())])
         # Qt keeps them for the dialogs of all its programs, where the person may have their own.

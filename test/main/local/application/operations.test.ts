@@ -10,6 +10,8 @@ import { backupOperations } from '../../../../src/main/local/application/operati
 import { languageChoice } from '../../../../src/main/local/application/operations/language-choice.ts';
 import { stopInOrder } from '../../../../src/main/local/application/run/ordered-stop.ts';
 import { runningParts } from '../../../../src/main/local/application/workspace/running-parts.ts';
+import type { OperationEvent } from '../../../../src/main/local/backup/operation-events.ts';
+import type { OperationRequest } from '../../../../src/main/local/backup/operation-results.ts';
 import {
   mainWindowShouldShow,
   viewFor,
@@ -68,7 +70,7 @@ it('a stop goes on past what hangs or fails, and wipes the secrets last', async 
 });
 
 describe('a restore', () => {
-  function open(restore: () => Promise<unknown>) {
+  function open(restore: (request: OperationRequest) => Promise<unknown>) {
     const seen: string[] = [];
     const hooks = { askToClosePages: async () => async () => void seen.push('pages closed') };
     const { core, log } = make({ hooks });
@@ -93,6 +95,32 @@ describe('a restore', () => {
     expect(seen).toEqual(['pages closed', 'locked, restore']);
     expect(store.current().operation).toBeNull();
     expect(store.current().result).toEqual({ kind: 'restore', ok: true, code: null });
+  });
+
+  it('can be cancelled until it is decided', async () => {
+    let request: OperationRequest | undefined;
+    let end = (_: unknown) => {};
+    const { store, operations } = open(asked => {
+      request = asked;
+      return new Promise(resolve => (end = resolve));
+    });
+    const actions = () => viewFor(store.current())?.actions.includes('cancelOperation');
+    const tell = (step: OperationEvent['step']) =>
+      request?.onEvent?.({ operation: 'restore', step });
+    for (const isDecided of [true, false]) {
+      const restored = operations.restore('/archive');
+      await expect.poll(() => request).toBeDefined();
+      tell('reading');
+      expect(actions()).toBe(true);
+      if (isDecided) tell('switching');
+      operations.cancelOperation();
+      tell('updating');
+      expect([actions(), request?.signal?.aborted]).toEqual([false, !isDecided]);
+      expect(store.current().operation?.step).toBe(isDecided ? 'updating' : 'cancelling');
+      request = undefined;
+      end({ ok: false, code: 'LOCAL_RESTORE_CANCELLED' });
+      await restored;
+    }
   });
 
   it('that breaks ends with a code and leaves the workspace open', async () => {

@@ -31,7 +31,7 @@ export function backupOperations(
     // A lock may have come while the person was asked.
     if (closePages === null || !workspaceOpen(core)) return;
     const operate = kind === 'backup' ? backups.backUp : backups.restore;
-    const result = await showOperation(core, kind, async onEvent => {
+    const result = await showOperation(core, kind, async request => {
       if (kind === 'backup') await note.backupBegins(archivePath);
       await closePages();
       const onEnded = async (ended: Ended) => {
@@ -39,7 +39,7 @@ export function backupOperations(
         if (kind === 'backup' && !ended.ok && core.stopping()) return;
         await note.ended(resultOf(kind, ended));
       };
-      return operate({ archivePath, onEvent, onEnded });
+      return operate({ archivePath, ...request, onEnded });
     });
     // The restored workspace has its own PIN attempts and sessions: it opens only anew.
     if (kind === 'restore' && result.ok) await lockNow();
@@ -84,6 +84,9 @@ export function backupOperations(
       stopHearing?.();
       return found;
     },
+
+    /** Of a backup or a restore that runs; all stays as it was before. */
+    cancelOperation: () => store.current().operation?.cancel?.(),
 
     /** Shows a refusal that was decided before anything ran. */
     showResult: (kind: Kind, code: string) => store.set({ result: refusalOf(kind, code) }),

@@ -1,6 +1,8 @@
 import type { Outcome } from '../../../../shared/coded-error.ts';
 import type { OperationResult } from '../../../../shared/contracts/local-window-contract.ts';
+import type { OperationEvent } from '../../backup/operation-events.ts';
 import { doneOf, operationNote } from '../../backup/operation-note.ts';
+import type { OperationRequest } from '../../backup/operation-results.ts';
 import { pauseText, watchWindowPauses } from '../../engine/window-pauses.ts';
 import type { ApplicationCore } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
@@ -15,26 +17,43 @@ const SAID = {
   restore: { done: 'a backup was restored', refused: 'a restore was refused' },
 } as const;
 
+/** From these steps on a cancel comes too late. */
+const DECIDED: ReadonlySet<OperationEvent['step']> = new Set(['switching', 'starting']);
+
 export type Ended = Outcome<{ readonly damagedObjects?: number }>;
 
 /** Runs a backup or a restore under its card, which stays for the caller to take away. */
 export async function showOperation(
   { store, log }: ApplicationCore,
   kind: Operation['kind'],
-  operate: (onEvent: (event: Omit<Operation, 'kind'>) => void) => Promise<Ended>,
+  operate: (request: Pick<OperationRequest, 'onEvent' | 'signal'>) => Promise<Ended>,
 ): Promise<OperationResult> {
-  store.set({ operation: Object.freeze({ kind, step: 'checking' }), result: null });
-  const pauses = watchWindowPauses();
-  const onEvent = ({ step, done, total }: Omit<Operation, 'kind'>) =>
+  const end = new AbortController();
+  const { signal } = end;
+  let isDecided = false;
+  const show = ({ step, done, total }: Omit<Operation, 'kind' | 'cancel'>) =>
     store.set({
+      result: null,
       operation: Object.freeze({
         kind,
         step,
         ...(done !== undefined && { done }),
         ...(total !== undefined && { total }),
+        ...(!isDecided && !signal.aborted && { cancel }),
       }),
     });
-  const result = await operate(onEvent).then(
+  function cancel() {
+    end.abort();
+    show({ step: 'cancelling' });
+  }
+  function onEvent(event: OperationEvent) {
+    isDecided ||= DECIDED.has(event.step);
+    // What was under way may tell of itself once more.
+    if (isDecided || !signal.aborted) show(event);
+  }
+  show({ step: 'checking' });
+  const pauses = watchWindowPauses();
+  const result = await operate({ onEvent, signal }).then(
     outcome => resultOf(kind, outcome),
     () => refusalOf(kind, OPERATION_FAILED[kind]),
   );
