@@ -17,14 +17,14 @@ LEFT_TO_RIGHT = QtCore.Qt.LayoutDirection.LeftToRight
 THOUSANDS = QtCore.QLocale.DataSizeFormat.DataSizeSIFormat
 WIDTH, HEIGHT = 760, 480
 MOST_OF_SCREEN = 0.9
-# The places on its side, and the files.
-PARTS = [140, 620]
+# Of what is on its side.
+PLACES = 140
 # Its columns.
 BYTES, KIND, TIME = 1, 2, 3
 # In the field, in place of quotation marks.
 SIGNS = "״”"
 # As file managers copy a path.
-QUOTED_PATH = re.compile(r"\s*([\"'])(.*[/\\].*)\1\s*")
+QUOTED_PATH = re.compile(r"\s*[\"'”](.*[/\\].*)[\"'”]\s*")
 
 
 class FileDialog(Dialog):
@@ -36,7 +36,7 @@ class FileDialog(Dialog):
         complete(self, "QFileDialog")
         size = QtCore.QSize(sized(WIDTH), sized(HEIGHT))
         self.resize(size.boundedTo(self.screen().availableSize() * MOST_OF_SCREEN))
-        parts = [part * self.width() // WIDTH for part in PARTS]
+        parts = [sized(PLACES), self.width() - sized(PLACES)]
         self.findChild(QtWidgets.QSplitter, "splitter").setSizes(parts)
         places = self.sidebarUrls()
         self.setSidebarUrls([*places, *map(QtCore.QUrl.fromLocalFile, drives())])
@@ -82,7 +82,7 @@ class WholeNames(QtGui.QValidator):
 
     def validate(self, text, place):
         quoted = QUOTED_PATH.fullmatch(text)
-        text = as_in_field(quoted[2] if quoted else text)
+        text = as_in_field(quoted[1] if quoted else text)
         return self.State.Acceptable, text, min(place, len(text))
 
 
