@@ -5,7 +5,7 @@ import type { Window } from './windows.ts';
 export interface Dialogs {
   /** With a window the box is modal to it. */
   showMessageBox(options: MessageBoxOptions, window?: Window): Promise<MessageBoxAnswer>;
-  showSaveDialog(options: FileDialogOptions, window?: Window): Promise<SaveAnswer>;
+  showSaveDialog(options: SaveDialogOptions, window?: Window): Promise<SaveAnswer>;
   showOpenDialog(
     options: FileDialogOptions & { readonly folder?: boolean },
     window?: Window,
@@ -37,6 +37,11 @@ export interface FileDialogOptions {
   readonly filters?: readonly FileFilter[];
   /** Closes the dialog as cancelled. */
   readonly signal?: AbortSignal;
+}
+
+export interface SaveDialogOptions extends FileDialogOptions {
+  /** False: nothing is saved in a file's place, and nobody is asked whether it may be. */
+  readonly replaces?: boolean;
 }
 
 export type SaveAnswer =
@@ -97,9 +102,10 @@ export function createDialogs(host: Host): Dialogs {
         checkboxChecked: answer?.checked ?? checkboxChecked,
       });
     },
-    async showSaveDialog(options: FileDialogOptions, window?: Window) {
-      const { title = '', defaultPath: path = '', filters = [], signal } = options;
-      const filePath = await show('dialog.save', { title, path, filters }, window, signal);
+    async showSaveDialog(options: SaveDialogOptions, window?: Window) {
+      const { title = '', defaultPath: path = '', filters = [], replaces = true, signal } = options;
+      const asked = { title, path, filters, replaces };
+      const filePath = await show('dialog.save', asked, window, signal);
       return filePath === null ? { canceled: true, filePath: '' } : { canceled: false, filePath };
     },
     async showOpenDialog(options: FileDialogOptions & { folder?: boolean }, window?: Window) {

@@ -114,6 +114,13 @@ test('a file dialog goes while it asks whether to replace a file, and takes noth
   expect(await desktop.clipboard.read()).toBeDefined();
 });
 
+test('nobody is asked about a file whose place is not taken', async () => {
+  const defaultPath = join(desktop.application.folder('temp'), 'stays.txt');
+  writeFileSync(defaultPath, '');
+  const saved = desktop.dialogs.showSaveDialog({ defaultPath, replaces: false });
+  expect(await pressing('Return', saved)).toEqual({ canceled: false, filePath: defaultPath });
+});
+
 test('what the person has beside their files in other programs stays there', async () => {
   const kept = () => readFileSync(settings, 'utf8');
   await pressing('Escape', desktop.dialogs.showSaveDialog({}));

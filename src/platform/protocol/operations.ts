@@ -259,13 +259,17 @@ export interface Operations {
     checkbox: { readonly label: string; readonly checked: boolean } | null;
     rightToLeft: boolean;
   }): { readonly button: number; readonly checked: boolean };
-  /** `path`: the proposed file. Null: cancelled. */
+  /**
+   * `path`: the proposed file. `replaces` false: nobody is asked about a file that is there. Null:
+   * cancelled.
+   */
   'dialog.save'(args: {
     dialog: number;
     window: number | null;
     title: string;
     path: string;
     filters: readonly FileFilter[];
+    replaces: boolean;
   }): string | null;
   /** One file or one folder. Null: cancelled. */
   'dialog.open'(args: {

@@ -65,6 +65,7 @@ export function backupFlows(ports: BackupFlowPorts) {
         title: UI.saveBackupTitle[language],
         defaultPath: join(desktop.application.folder('documents'), backupFileName(now())),
         filters: filters(language),
+        replaces: false,
         signal: lockSignal(),
       },
       windowInSight(),

@@ -116,10 +116,11 @@ def show_message(
 
 
 @operation("dialog.save")
-def save_file(dialog, window, title, path, filters):
+def save_file(dialog, window, title, path, filters, replaces):
     chooser = file_dialog(window, title or texts["saveAs"], path, filters)
     chooser.setAcceptMode(Files.AcceptMode.AcceptSave)
     chooser.setFileMode(Files.FileMode.AnyFile)
+    chooser.setOption(Files.Option.DontConfirmOverwrite, not replaces)
     extensions = filters[0]["extensions"] if filters else ["*"]
     if extensions[0] != "*":
         chooser.setDefaultSuffix(extensions[0])
