@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -137,4 +137,22 @@ test('a page is printed as the person says in the dialog, or not at all', async 
   expect(await answer('Return', ...twoAndThreeTwice)).toBe('printed');
   const wide = [842, 595];
   expect(sheets(readFileSync(file))).toEqual([wide, wide, wide, wide]);
+});
+
+test('a page that goes while the person is asked about a file leaves that as it was', async () => {
+  const file = join(home, 'print.pdf');
+  writeFileSync(file, 'mine');
+  const window = desktop.windows.create({ width: 500, height: 400 });
+  await window.page.load(html(''));
+  const printed = window.page.print();
+  const search = ['search', '--onlyvisible', '--name', '^Print$'];
+  const dialogs = () => safely(() => xdotool(...search), '').match(/\d+/g)?.length ?? 0;
+  await expect.poll(dialogs).toBe(1);
+  xdotool(...search, 'windowfocus', '--sync', 'key', 'Return');
+  await expect.poll(dialogs).toBe(2);
+  window.hide();
+  await expect(printed).rejects.toMatchObject({ code: 'cancelled' });
+  await expect.poll(dialogs).toBe(0);
+  await window.page.printToPdf();
+  expect(readFileSync(file, 'utf8')).toBe('mine');
 });

@@ -11,10 +11,8 @@ def end_dialog(dialog):
     with it: a lock may take it away meanwhile, and would take the whole program along.
     """
     for part in dialog.findChildren(QtWidgets.QWidget):
-        if isinstance(part, QtWidgets.QDialog):
-            part.reject()
-        elif part.isWindow():
-            part.close()
+        if part.isWindow():
+            part.close()  # Only this answers a question with its safe button.
     if is_within_step():
         dialog.setParent(None)  # Which may go before it.
         delete_after_step(dialog)
