@@ -36,7 +36,8 @@ export function playedFiles() {
       followOutside() {},
       askOutside: async () => {},
       addressOf: () => '',
-      readBeginning: async () => new Uint8Array(),
+      readPart: async (id, from) =>
+        new Uint8Array((await held.get(id)?.slice(from).arrayBuffer()) ?? []),
       add: async file => change(() => list([file, ...others(file.id)])),
       remove: async id => change(() => list(others(id))),
     },

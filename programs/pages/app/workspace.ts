@@ -40,7 +40,8 @@ interface NotesListener {
 const isKeptChange = isListChange(isKeptFile);
 
 const RECONNECT_MS = 1_000;
-const MOST_READ = 2_000_000;
+/** As much as a person reads of a text. */
+const BEGINNING_BYTES = 2_000_000;
 /** Browsers let only small requests outlive their page. */
 const MOST_KEPT_ALIVE = 20_000;
 
@@ -151,11 +152,10 @@ export function workspace(clock: Clock, signedOut: () => void) {
       },
       /** Where the engine finds it, to show it by itself, with the last part above a PDF file. */
       addressOf: ({ id, name }: KeptFile) => `/ws/kept/${id}/${encodeURIComponent(name)}`,
-      /** As much as a person reads of a text. */
-      async readBeginning(id: string) {
-        const headers = { range: `bytes=0-${MOST_READ - 1}` };
+      async readPart(id: string, from = 0, length = BEGINNING_BYTES) {
+        const headers = { range: `bytes=${from}-${from + length - 1}` };
         const response = await send('GET', `kept/${id}`, { headers });
-        // An empty one has no part.
+        // An empty file has none.
         return response.status === 416
           ? new Uint8Array()
           : new Uint8Array(await done(response).arrayBuffer());

@@ -4,6 +4,7 @@ import { keptFiles } from '../../../programs/pages/app/files/kept-files.ts';
 import type { Passing } from '../../../programs/pages/app/upload.ts';
 import type { KeptFile } from '../../../programs/shared/kept-files.ts';
 import { manualClock } from '../../support/manual-clock.ts';
+import { playedFiles } from '../../support/played-files.ts';
 import { playedTasks } from '../../support/played-tasks.ts';
 import '../../support/page-globals.ts';
 
@@ -37,7 +38,7 @@ function arriving() {
       add: async ({ name }: KeptFile) => void listed.push(name),
       remove: async () => {},
       addressOf: () => '',
-      readBeginning: async () => new Uint8Array(),
+      readPart: async () => new Uint8Array(),
     },
   });
   const { all } = files.tasks;
@@ -111,4 +112,18 @@ it('one that could not be read stays missing while others still come, also for t
   expect(workspace.listed).toMatchObject([{ names: ['moved', 'comes'] }]);
   await take();
   expect(await brought).toEqual({ kept: ['comes'], failed: ['moved'] });
+});
+
+it('whoever adds a folder once more has what was missing, and nothing twice', async () => {
+  const { kept } = playedFiles();
+  const add = (folder: Readonly<Record<string, string>>) =>
+    bringFiles(
+      kept,
+      Object.entries(folder).map(([name, text]) => new File([text], name)),
+    );
+  await add({ here: 'same', picture: 'tree', empty: '' });
+  const folder = { here: 'same', picture: 'bush', empty: '', missing: 'new' };
+  expect((await add(folder)).kept).toEqual(['here', 'picture (2)', 'empty', 'missing']);
+  const names = kept.all()?.map(({ name }) => name);
+  expect(names).toEqual(['missing', 'picture (2)', 'empty', 'picture', 'here']);
 });

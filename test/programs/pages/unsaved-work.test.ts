@@ -40,7 +40,7 @@ function page(...answers: readonly string[]) {
     remove: async () => {},
     askOutside: async () => {},
     addressOf: () => '',
-    readBeginning: async () => new Uint8Array(),
+    readPart: async () => new Uint8Array(),
   };
   const tasks = playedTasks(clock).page().tasks;
   const files = keptFiles({ files: workspaceFiles, listed, tasks, clock });

@@ -2,9 +2,10 @@ import { succeeds } from '../../../../src/shared/guarded.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { tell } from '../desk/notices.tsx';
 import { filled, received, someNames, texts } from '../words.ts';
-import type { KeptFiles } from './kept-files.ts';
+import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { nameInText } from './name-parts.ts';
 import { nameToKeep } from './name-to-keep.ts';
+import { isSameFile } from './same-file.ts';
 import { tellAllKept } from './tell-kept.ts';
 
 /** Until then the dialog is there, which keeps presses from the page. */
@@ -40,17 +41,31 @@ export async function addFiles(files: KeptFiles, given: readonly File[]): Promis
 
 const MOST_SHOWN = 3;
 
+interface Coming {
+  readonly name: string;
+  readonly content: File;
+  /** Kept under this name, and perhaps the very same. */
+  readonly alike?: KeptFile | undefined;
+  readonly off: AbortController;
+}
+
 /**
- * One after the other, and each can be called off until it is there. Answers which of them came, and
+ * One after the other, and each can be called off until it is there; one that was there already, as
+ * after a lock that broke this off, comes no second time. Answers which of them are there now, and
  * which could not be read.
  */
 export async function bringFiles(files: KeptFiles, given: readonly File[]) {
   const taken = new Set(files.tasks.names());
   const isTaken = (name: string) => taken.has(name) || files.isTaken(name);
-  let coming = given.map(content => {
+  const freeName = (content: File) => {
     const name = nameToKeep(content.name, { isTaken, nameless: texts.nameless });
     taken.add(name);
-    return { name, content, off: new AbortController() };
+    return name;
+  };
+  let coming = given.map((content): Coming => {
+    const name = nameToKeep(content.name, { isTaken: () => false, nameless: texts.nameless });
+    const alike = files.all()?.find(file => file.name === name && file.size === content.size);
+    return { name: alike ? name : freeName(content), content, alike, off: new AbortController() };
   });
   const kept: string[] = [];
   const failed: string[] = [];
@@ -78,15 +93,23 @@ export async function bringFiles(files: KeptFiles, given: readonly File[]) {
       task.show(...rows, ...(waiting.length > 0 ? [others] : []));
     }
     for (let [one] = coming; one; [one] = coming) {
-      const { name, content, off } = one;
+      const { name, content, alike, off } = one;
+      const passing = { signal: off.signal, sent: show };
       show();
-      const isKept = await succeeds(files.begin(name)(content, { signal: off.signal, sent: show }));
+      if (alike && !(await isSameFile(files, alike, content, passing).catch(() => false))) {
+        const other = { name: freeName(content), content, off };
+        coming = coming.map(some => (some === one ? other : some));
+        continue;
+      }
+      const isKept = alike !== undefined || (await succeeds(files.begin(name)(content, passing)));
       if (isKept) kept.push(name);
       else if (!off.signal.aborted) failed.push(name);
       coming = coming.filter(other => other !== one);
-      task.left(missing(), true);
+      // Of what comes now the workspace knows by itself.
+      task.left(missing(), !alike);
     }
     task.show();
   });
+  files.tasks.madeGood('adding', kept);
   return { kept, failed };
 }

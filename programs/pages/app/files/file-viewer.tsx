@@ -121,7 +121,7 @@ function TextContent({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
   const [text, setText] = useState<string | null | undefined>();
   const [isWhole, setWhole] = useState(true);
   useEffect(() => {
-    files.readBeginning(file.id).then(
+    files.readPart(file.id).then(
       beginning => {
         setText(shownText(beginning, language));
         setWhole(beginning.length >= file.size);

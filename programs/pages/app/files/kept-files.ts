@@ -127,7 +127,7 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
     open: (id: string) => files.read(id),
     /** For the engine, which shows it by itself. */
     addressOf: listed.addressOf,
-    readBeginning: listed.readBeginning,
+    readPart: listed.readPart,
     /** How it stands in a program of the person's own; null when none has it. */
     outside: (id: string) => outside.get(id) ?? null,
     askOutside: listed.askOutside,
