@@ -75,7 +75,7 @@ it('one that fails stays known with what it had not reached, until the person ta
   const [seen] = tasks.all();
   expect([seen?.name, seen?.words]).toEqual([
     expect.stringMatching('Film'),
-    expect.stringMatching(/^The disk is full.*1/),
+    expect.stringMatching(/^There is not enough room.*1/),
   ]);
   seen?.acts[0]?.act();
   await clock.advance(100);

@@ -100,7 +100,11 @@ export const FILES_TEXTS = {
     'The disk is full. Saving goes on once there is room.',
     'القرص ممتلئ. سيستمر الحفظ عند توفر مساحة.',
   ),
-  diskFull: p('הדיסק מלא.', 'The disk is full.', 'القرص ممتلئ.'),
+  diskFull: p(
+    'אין מספיק מקום פנוי בדיסק.',
+    'There is not enough room on the disk.',
+    'لا توجد مساحة كافية على القرص.',
+  ),
   fileInUse: p(
     'תוכנה אחרת משתמשת בקובץ הזה.',
     'Another program is using that file.',
