@@ -23,8 +23,8 @@ PLACES = 140
 BYTES, KIND, TIME = 1, 2, 3
 # In the field, in place of quotation marks.
 SIGNS = "״”"
-# As file managers copy a path.
-QUOTED_PATH = re.compile(r"\s*[\"'”](.*[/\\].*)[\"'”]\s*")
+# As file managers copy a path. One that is typed begins with another sign by the time it ends.
+QUOTED_PATH = re.compile(r"\s*([\"'])(.*[/\\].*)\1\s*")
 
 
 class FileDialog(Dialog):
@@ -82,7 +82,7 @@ class WholeNames(QtGui.QValidator):
 
     def validate(self, text, place):
         quoted = QUOTED_PATH.fullmatch(text)
-        text = as_in_field(quoted[1] if quoted else text)
+        text = as_in_field(quoted[2] if quoted else text)
         return self.State.Acceptable, text, min(place, len(text))
 
 
