@@ -24,5 +24,7 @@ def sized(pixels):
     return round(pixels * chosen["size"])
 
 
-def sized_look(style):
-    return re.sub(r"(\d+)px", lambda found: f"{sized(int(found[1]))}px", style)
+def sized_look(style, most=MOST):
+    """`most`: what there is room for."""
+    size = max(LEAST, min(chosen["size"], most))
+    return re.sub(r"(\d+)px", lambda found: f"{round(int(found[1]) * size)}px", style)

@@ -53,11 +53,13 @@ class Asker(QtCore.QObject):
 class AbovePage(QtWidgets.QWidget):
     """Covers the view, so that no click waits for the page."""
 
+    # What it takes in letters of the computer's own size.
+    HEIGHT = 150
+
     def __init__(self, view):
         super().__init__(view)
         self.setObjectName("shade")
         self.setAttribute(QtCore.Qt.WidgetAttribute.WA_StyledBackground)
-        self.setStyleSheet(sized_look(LOOK + BUTTONS))
         # What gets the keyboard.
         self.first = None
         view.installEventFilter(self)
@@ -82,15 +84,22 @@ class AbovePage(QtWidgets.QWidget):
 
         view = self.parent()
         close_popup(view)
-        self.resize(view.size())
+        self.fit()
         self.show()
         # Whoever writes elsewhere is not to answer by chance.
         if view.has_keyboard():
             first.setFocus()
 
+    def fit(self):
+        size = self.parent().size()
+        self.resize(size)
+        look = sized_look(LOOK + BUTTONS, most=size.height() / self.HEIGHT)
+        if look != self.styleSheet():
+            self.setStyleSheet(look)
+
     def eventFilter(self, view, event):
         if event.type() == Type.Resize:
-            self.resize(view.size())
+            self.fit()
         elif event.type() == Type.ChildAdded and event.child() is not self:
             self.raise_()  # The engine draws each new site in a widget of its own.
         return False

@@ -2,11 +2,10 @@
 
 import html
 
-from letters import sized
-from qt import QtCore, QtWidgets
+from qt import QtCore, QtGui, QtWidgets
 
-# Lines that are read with ease.
-WIDTH = 340
+# Lines that are read with ease, as many times as wide as their letters are high.
+WIDTH = 23
 
 
 class Words(QtWidgets.QLabel):
@@ -17,7 +16,7 @@ class Words(QtWidgets.QLabel):
         self.setTextFormat(QtCore.Qt.TextFormat.RichText)
 
     def sizeHint(self):
-        width = sized(WIDTH)
+        width = WIDTH * QtGui.QFontInfo(self.font()).pixelSize()
         return QtCore.QSize(width, self.heightForWidth(width))
 
 

@@ -61,6 +61,7 @@ class PageLogins(Asker):
 class LoginQuestion(AbovePage):
     answered = Signal(str, str)
     refused = Signal()
+    HEIGHT = 260
 
     def __init__(self, view, site):
         super().__init__(view)
