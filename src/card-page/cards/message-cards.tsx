@@ -12,11 +12,12 @@ const RESULT_TITLES = {
 
 export function ResultCard({ view }: CardProps<'result'>) {
   const { t, sentence } = useCard();
-  const { kind, ok, code, damagedFiles } = view.result;
+  const { kind, ok, code, damagedFiles, newComputer } = view.result;
   const titles = RESULT_TITLES[kind];
   return (
     <Card title={t(ok ? titles.done : titles.failed)} first=".primary">
       <p>{ok ? t(titles.body) : sentence(code ?? '')}</p>
+      {newComputer && <p>{t('restoredElsewhere')}</p>}
       {damagedFiles && <p>{t('damagedFiles', { n: damagedFiles })}</p>}
       <div class="buttons">
         <Ask action="dismissResult" look="primary" says="continue" />

@@ -93,6 +93,8 @@ export interface OperationResult {
   readonly code: string | null;
   /** How many files were damaged already; absent: none. */
   readonly damagedFiles?: number;
+  /** The backup was made on another one, where its connections stayed. */
+  readonly newComputer?: true;
 }
 
 export interface Progress {

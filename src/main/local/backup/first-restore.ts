@@ -124,7 +124,8 @@ async function build(
   const pins = localPinStore({ directory: folders.unlock, keyStore, installationId, keyId });
   // Without it the next start asks for the recovery key again.
   await pins.keepRecoveryProof().catch(() => {});
-  await operationNote(folders.local).ended(doneOf('restore', damagedFiles));
+  const result = { ...doneOf('restore', damagedFiles), newComputer: true } as const;
+  await operationNote(folders.local).ended(result);
   await decideFirstRestore(local);
   return null;
 }

@@ -16,6 +16,7 @@ import {
 
 const BEGUN = { archivePath: text(32_768) };
 const ENDED = { kind: oneOf(['backup', 'restore']), ok: isBoolean, code: nullable(isCode) };
+const ENDED_MORE = { damagedFiles: whole(1), newComputer: oneOf([true]) };
 
 /**
  * Says how the last backup or restore ended until the person has read it: the program may end before
@@ -37,7 +38,7 @@ export function operationNote(local: string) {
       const bytes = await readOptional(path).catch(() => null);
       const note = bytes && parseJson(bytes);
       const begun = readMembers(note, BEGUN);
-      if (!begun) return readMembers(note, ENDED, { damagedFiles: whole(1) });
+      if (!begun) return readMembers(note, ENDED, ENDED_MORE);
       // It gets its name only once it was read back whole. Else the program ended before it, as the
       // person may have wanted: another place would not have helped.
       const ok = existsSync(begun.archivePath);

@@ -112,6 +112,11 @@ export const START_TEXTS = {
     'Your workspace is now as it was in the backup.',
     'أصبحت مساحة عملك الآن كما كانت في النسخة الاحتياطية.',
   ),
+  restoredElsewhere: p(
+    'במחשב הזה צריך לחבר שוב את הדואר ואת הענן.',
+    'On this computer mail and cloud need to be connected again.',
+    'على هذا الحاسوب يجب ربط البريد والسحابة من جديد.',
+  ),
   damagedFiles: p(
     'קבצים פגומים: {n}. ייתכן שבגיבוי קודם הם עדיין שלמים.',
     'Damaged files: {n}. An earlier backup may still hold them whole.',

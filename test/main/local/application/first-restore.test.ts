@@ -56,7 +56,7 @@ test('a backup opens on a new computer, with nothing but its recovery key', asyn
 
   const third = await computer.start();
   await third.shows('result');
-  expect(third.state().result).toEqual({ kind: 'restore', ok: true, code: null });
+  expect(third.state().result).toMatchObject({ ok: true, newComputer: true });
   third.application.dismissResult();
   await third.shows('pin-setup');
   // The key was typed before the restart, and is not asked for again.

@@ -110,7 +110,7 @@ async function newComputer(record: typeof RECORD | null = RECORD) {
       expect([installationId, key, neverBound]).toEqual([RECORD.installationId, KEY, false]);
       expect(vault.status().recovery).toBe('confirmed');
       // However often the program was killed.
-      const restored = { kind: 'restore', ok: true, code: null };
+      const restored = { kind: 'restore', ok: true, code: null, newComputer: true };
       expect(await operationNote(local).read()).toEqual(restored);
       expect(await contentsOf(workspaceIn(local), KEY)).toEqual(saved.contents);
       return 'restored';
