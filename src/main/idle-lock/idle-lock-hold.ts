@@ -354,6 +354,9 @@ export function createIdleLockHold(host: IdleLockHost) {
       // Behind a cover no question follows.
       save({ thenLocks: false, ...(cover === null && { restMs: REST_BEFORE_QUESTION_MS }) }),
 
+    /** The person stopped the recording for something else, and knows. */
+    noLockFollows: notice.forgetSaved,
+
     phaseZeroBegins() {
       const askWindows = !passIsFresh();
       phaseZeroOutcome = askWindows && report.current() !== null ? firstCount() : null;

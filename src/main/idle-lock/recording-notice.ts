@@ -41,6 +41,10 @@ export function recordingNotice(marker: CoverMarker | null, log: Log) {
       if (pending !== 'recordingNotSaved') pending = notice;
       setMarker();
     },
+    /** It was no lock that ended the recording. */
+    forgetSaved() {
+      if (pending === 'recordingSaved') pending = null;
+    },
     take(): RecordingNotice | null {
       const notice = pending;
       pending = null;
