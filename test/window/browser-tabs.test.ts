@@ -53,6 +53,15 @@ test('a person goes through their tabs by the keys alone, in pages and around th
   expect(main().isDestroyed()).toBe(false);
 });
 
+test('several tabs go together only after a question', async () => {
+  await press('.browser .bar > [title=Close]');
+  await press('dialog .primary');
+  expect(await strip()).toBe('[/linked] /third');
+  await press('.browser .bar > [title=Close]');
+  await press('dialog .plain');
+  await expect.poll(strip).toBe('');
+});
+
 test('a page stays in sight though another room came above it for a moment', async () => {
   await browse('/reading');
   const isSeen = () => pageOf('Reading')?.value('document.visibilityState === "visible"');

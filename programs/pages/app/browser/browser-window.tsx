@@ -3,10 +3,11 @@ import { useEffect, useRef } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { Desk, DeskWindow } from '../desk/desk.ts';
 import { DeskWindowFrame } from '../desk/desk-window.tsx';
+import { ask } from '../desk/question.tsx';
 import { isMainWindow } from '../program.ts';
 import type { Tasks } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
-import { texts } from '../words.ts';
+import { filled, texts } from '../words.ts';
 import { hearBrowserKeys } from './keys.ts';
 import { PageFailure } from './notices/page-failure.tsx';
 import { PageNotices } from './notices/page-notice.tsx';
@@ -53,11 +54,20 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
       {...{ desk, window, acts }}
       title={tab ? nameOf(tab) : texts.browser}
       heading={<TabStrip tabs={tabs} />}
-      close={tabs.closeAll}
+      close={() => closeRoom(tabs)}
     >
       {tab && <Room key={tab.id} {...{ tab, desk, tabs }} {...room} />}
     </DeskWindowFrame>
   );
+}
+
+/** A hand that misses the cross of the window above lands here, and a lock forgets what was closed. */
+async function closeRoom(tabs: Tabs): Promise<void> {
+  const count = tabs.all().length;
+  const message = filled(texts.closeTabsQuestion, { count });
+  const answers = { keep: texts.cancel, close: texts.closeTabs };
+  if (count > 1 && (await ask({ message, answers, escape: 'keep' })) === 'keep') return;
+  await tabs.closeAll();
 }
 
 interface RoomProps extends Omit<BrowserWindowProps, 'window' | 'acts'> {

@@ -159,6 +159,12 @@ export const BROWSER_TEXTS = {
     'إعادة فتح علامات التبويب المغلقة',
   ),
   closeTab: p('סגירת הכרטיסייה', 'Close tab', 'إغلاق علامة التبويب'),
+  closeTabs: p('סגירת כולן', 'Close all', 'إغلاق الكل'),
+  closeTabsQuestion: p(
+    'לסגור {count} כרטיסיות?',
+    'Close {count} tabs?',
+    'هل تريد إغلاق علامات التبويب كلها ({count})؟',
+  ),
   playsSound: p('משמיע קול', 'Playing sound', 'يشغّل الصوت'),
   documentElsewhere: p(
     'המסמך הזה פתוח בחלון משלו.',
