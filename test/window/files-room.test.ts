@@ -15,6 +15,7 @@ const read = (expression: string) => main().page.value(expression);
 const MANY = 10_000;
 for (let place = 0; place < MANY; place += 1) workspace.keep(place, `File ${place}.txt`, 'words');
 workspace.keep(5000, 'lease.docx', 'words');
+workspace.keep(5001, 'film.mkv', 'words');
 workspace.keep(MANY, 'page.html', '<h1>Hello</h1><script>document.title = "ran"</script>');
 
 const reached = () => read('document.activeElement?.querySelector("bdi")?.textContent');
@@ -102,6 +103,16 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
   await expect.poll(atEnd, { interval: 500 }).toBe('#0000ff');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('colours.pdf');
+});
+
+test('a film that cannot be shown is left by Escape too', async () => {
+  xdotool('key', 'ctrl+f');
+  await expect.poll(() => read('document.activeElement.type')).toBe('search');
+  xdotool('type', 'film');
+  xdotool('key', 'Return');
+  await expect.poll(() => read('document.activeElement.innerText')).toMatch('cannot be shown');
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('film.mkv');
 });
 
 test('who looks for a document that another program opens finds its row, which says how that goes', async () => {

@@ -2,11 +2,14 @@ import type { ComponentChildren, TargetedEvent } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { shownAs } from '../../../shared/shown-files.ts';
 import { Acts } from '../desk/acts.tsx';
+import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
+import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { SIGNS, Tool } from '../desk/tool.tsx';
 import { printFrame, printPicture, printText } from '../paper/printed.tsx';
 import { kelvora } from '../program.ts';
 import { ownDirection } from '../typing/lines-side.ts';
+import { isCommand } from '../typing/pressed.ts';
 import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
@@ -42,7 +45,13 @@ export function FileViewer({
   // By the engine's own button above it.
   useEffect(() => kelvora?.onShortcut(name => name === 'save' && saveCopy()), [file.id]);
   useRoomKeys(viewer, { p: () => printShown(viewer.current) });
-  const walk = (event: KeyboardEvent) => {
+  const isText = ['pdf', 'text'].includes(shownAs(file.name).as);
+  const hear = (event: KeyboardEvent) => {
+    // The search that has this key elsewhere knows files by their names alone.
+    if (isText && isCommand(event, 'f')) {
+      event.preventDefault();
+      tell(texts.noFindInside);
+    }
     const act = { Escape: close, PageUp: back, PageDown: next }[event.key];
     // Whoever reads a long text goes through it with the same keys.
     if (!act || (event.key !== 'Escape' && isLongText(event.target))) return;
@@ -50,7 +59,7 @@ export function FileViewer({
     act();
   };
   return (
-    <section ref={viewer} class="file-viewer" tabIndex={-1} aria-label={file.name} onKeyDown={walk}>
+    <section ref={viewer} class="file-viewer" tabIndex={-1} aria-label={file.name} onKeyDown={hear}>
       <div class="tools">
         <Tool name={texts.backToFiles} act={close} drawn="M13 8H3m4.5-4.5L3 8l4.5 4.5" turns />
         <h2>
@@ -102,7 +111,14 @@ function Content({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
   const [isBroken, setBroken] = useState(false);
   const address = files.addressOf(file);
   const shown = { src: address, onError: () => setBroken(true) };
-  if (isBroken) return <p role="status">{texts.notShown}</p>;
+  const status = useRef<HTMLParagraphElement>(null);
+  useKeptKeyboard(status, `${isBroken}`);
+  if (isBroken)
+    return (
+      <p ref={status} role="status" tabIndex={-1}>
+        {texts.notShown}
+      </p>
+    );
   switch (shownAs(file.name).as) {
     case 'picture':
       return <img {...shown} alt={file.name} />;

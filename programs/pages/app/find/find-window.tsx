@@ -19,7 +19,7 @@ export function followFindKeys({ front }: FindPorts['desk']): void {
   addEventListener('keydown', event => {
     const isHere = isCommand(event, 'f') && front()?.room !== 'browser';
     const isFind = isHere || isCommand(event, 'g', { shift: true });
-    if (!isFind || isModalOpen()) return;
+    if (!isFind || event.defaultPrevented || isModalOpen()) return;
     event.preventDefault();
     openFind();
   });

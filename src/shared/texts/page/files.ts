@@ -25,6 +25,11 @@ export const FILES_TEXTS = {
   othersWait: p('עוד {count} ממתינים', '{count} more are waiting', 'ينتظر {count} غيرها'),
   cancelAll: p('ביטול הכול', 'Cancel all', 'إلغاء الكل'),
   backToFiles: p('חזרה לקבצים', 'Back to the files', 'العودة إلى الملفات'),
+  noFindInside: p(
+    'אי אפשר לחפש כאן בתוך קובץ. אפשר לשמור עותק ולחפש בו.',
+    'You cannot search inside a file here. Save a copy and search in that.',
+    'لا يمكن البحث داخل ملف هنا. احفظ نسخة وابحث فيها.',
+  ),
   notShown: p(
     'אי אפשר להציג כאן את הקובץ הזה. אפשר לשמור עותק ולפתוח אותו בתוכנה אחרת.',
     'This file cannot be shown here. Save a copy to open it in another program.',
