@@ -75,7 +75,8 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
     const answers = { stay: texts.stay, leave: texts.leave };
     const names = tasks.names(isMeant);
     const notDone = filled(texts.notDoneQuestion, { names: someNames(names) });
-    const message = names.length > 0 ? notDone : texts.notKeptQuestion;
+    const why = notes.view().state === 'noRoom' ? `${texts.noRoom} ` : '';
+    const message = names.length > 0 ? notDone : why + texts.notKeptQuestion;
     return (await ports.ask({ message, answers, escape: 'stay', otherwise })) === 'leave';
   }
 

@@ -13,7 +13,13 @@ import {
   type ConnectionRoom,
 } from '../../shared/connections.ts';
 import { areCopyTickets } from '../../shared/copy-tickets.ts';
-import { areKeptFiles, isKeptFile, type KeptFile, TO_BE_LISTED } from '../../shared/kept-files.ts';
+import {
+  areKeptFiles,
+  isKeptFile,
+  type KeptFile,
+  NO_ROOM,
+  TO_BE_LISTED,
+} from '../../shared/kept-files.ts';
 import { changed, isListChange } from '../../shared/list-changes.ts';
 import {
   areNoteChanges,
@@ -194,6 +200,13 @@ export class RefusedError extends Error {
     super(`The workspace refused: ${status}`);
     this.status = status;
   }
+}
+
+/** Why something is not kept yet. */
+export type Trouble = 'notKept' | 'noRoom';
+
+export function troubleOf(error: unknown): Trouble {
+  return error instanceof RefusedError && error.status === NO_ROOM ? 'noRoom' : 'notKept';
 }
 
 function done(response: Response): Response {

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { deletedNotes } from '../../../programs/pages/app/notes/deleted-notes.ts';
 import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
 import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
+import { RefusedError } from '../../../programs/pages/app/workspace.ts';
 import type { NotePlace, NotesPage } from '../../../programs/shared/notes.ts';
 import { type ManualClock, manualClock } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
@@ -128,11 +129,14 @@ describe('the notes on the desk', () => {
     expect(shown()).toEqual(['new', 'one', 'mine', 'three!']);
   });
 
-  test('are tried again until they are kept', async () => {
-    keep.mockRejectedValueOnce(new Error('away'));
+  test.each([
+    ['notKept', new Error('away')],
+    ['noRoom', new RefusedError(507)],
+  ])('are tried again until they are kept, and meanwhile it says %s', async (state, error) => {
+    keep.mockRejectedValueOnce(error);
     desk.write('b', 'two!');
     await clock.advance(500);
-    expect(desk.view().state).toBe('notKept');
+    expect(desk.view().state).toBe(state);
     await clock.advance(2000);
     expect([keep.mock.calls.length, desk.view().state]).toEqual([2, 'kept']);
   });

@@ -2,11 +2,11 @@ import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
-import { type KeptFile, NO_ROOM } from '../../../shared/kept-files.ts';
+import type { KeptFile } from '../../../shared/kept-files.ts';
 import type { OutsideDocument } from '../../../shared/outside-documents.ts';
 import type { BegunTask, Tasks } from '../tasks/tasks.ts';
 import type { Passing } from '../upload.ts';
-import { RefusedError, type Workspace } from '../workspace.ts';
+import { type Trouble, troubleOf, type Workspace } from '../workspace.ts';
 
 export type { KeptFile };
 export type KeptFiles = ReturnType<typeof keptFiles>;
@@ -30,8 +30,7 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   const coming = new Map<string, string>();
   let all: readonly KeptFile[] | null = null;
   let outside: ReadonlyMap<string, OutsideDocument['state']> = new Map();
-  /** Why something is not kept yet. */
-  let trouble: 'notKept' | 'noRoom' | null = null;
+  let trouble: Trouble | null = null;
 
   listed.follow(told => {
     all = told;
@@ -45,15 +44,14 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   });
 
   /** Null: the workspace has it. */
-  async function write(file: KeptFile, content: Blob, passing?: Passing): Promise<typeof trouble> {
+  async function write(file: KeptFile, content: Blob, passing?: Passing): Promise<Trouble | null> {
     try {
       await files.bring(file.id, content, passing);
       passing?.signal?.throwIfAborted();
       await listed.add(file);
       return null;
     } catch (error) {
-      const isFull = error instanceof RefusedError && error.status === NO_ROOM;
-      return isFull ? 'noRoom' : 'notKept';
+      return troubleOf(error);
     }
   }
 

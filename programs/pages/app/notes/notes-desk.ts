@@ -2,13 +2,14 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import type { Note, NoteChange, NotePlace, NotesPage, UnkeptNote } from '../../../shared/notes.ts';
+import { type Trouble, troubleOf } from '../workspace.ts';
 import type { DeletedNotes } from './deleted-notes.ts';
 import type { UnkeptNotes } from './unkept-notes.ts';
 
 export interface DeskView {
   /** As far as they were read. */
   readonly notes: readonly Note[];
-  readonly state: 'connecting' | 'keeping' | 'kept' | 'notKept';
+  readonly state: 'connecting' | 'keeping' | 'kept' | Trouble;
   /** A note was deleted a moment ago, and the person may not know how it comes back. */
   readonly offersUndo: boolean;
 }
@@ -46,7 +47,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
   let wasRead = false;
   let connections = 0;
   let readingFor: number | null = null;
-  let failing = false;
+  let trouble: Trouble | null = null;
   /** Since when a note has its place among the others, however often it is written on. */
   const moments = new Map<string, string>();
   let cancelKeeping: (() => void) | null = null;
@@ -57,26 +58,26 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
   const keepAll = singleFlight(async () => {
     while (waiting.size > 0) {
       const ends = await Promise.all(Array.from(waiting, keepOne));
-      failing = ends.includes('failed');
+      trouble = ends.find(end => end !== null) ?? null;
       changed.tell();
-      if (failing) await retryPause();
+      if (trouble) await retryPause();
     }
   });
   /** What the workspace has not answered yet. */
   const sent = new Map<string, string | null>();
-  async function keepOne([id, text]: readonly [string, string | null]) {
+  async function keepOne([id, text]: readonly [string, string | null]): Promise<Trouble | null> {
     const connection = connections;
     sent.set(id, text);
     try {
       const revision = await keep(id, text, moments.get(id));
       // After a loss nobody can tell what came later, so it is kept once more.
-      if (connection !== connections) return 'lost';
+      if (connection !== connections) return null;
       unkept.kept(id, text);
       const changedAt = moments.get(id) ?? '';
       hear({ revision, id, note: text === null ? null : { id, text, changedAt } });
-      return 'kept';
-    } catch {
-      return 'failed';
+      return null;
+    } catch (error) {
+      return troubleOf(error);
     } finally {
       if (sent.get(id) === text) sent.delete(id);
     }
@@ -239,7 +240,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
   function stateOf(): DeskView['state'] {
     if (!isConnected) return 'connecting';
     if (waiting.size === 0) return 'kept';
-    return failing ? 'notKept' : 'keeping';
+    return trouble ?? 'keeping';
   }
 }
 

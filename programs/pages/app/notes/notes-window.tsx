@@ -99,9 +99,10 @@ function Lamp({ state }: Pick<DeskView, 'state'>) {
     () => systemClock.after(state === 'kept' ? STEADY_MS : 0, () => setShown(state)),
     [state],
   );
+  const isTrouble = shown === 'notKept' || shown === 'noRoom';
   return (
     // Read out only where it matters.
-    <output class={`lamp state ${shown}`} aria-live={shown === 'notKept' ? 'polite' : 'off'}>
+    <output class={`lamp state ${shown}`} aria-live={isTrouble ? 'polite' : 'off'}>
       {texts[shown]}
     </output>
   );
