@@ -68,6 +68,8 @@ class Orders(QtCore.QObject):
             self.curtains[number] = Curtain(**place)
 
 
+# It says nothing, and Qt would wait where the desktop's service for screen readers hangs.
+os.environ["AT_SPI_BUS_ADDRESS"] = "unix:path=/dev/null"
 application = QtGui.QGuiApplication(start_words())
 application.setQuitOnLastWindowClosed(False)
 if sys.platform == "darwin":

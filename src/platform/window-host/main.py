@@ -21,7 +21,7 @@ from limits.processes import keep_large_apart, lacks_shared_memory
 from questions import alerts
 from questions.style import Style
 from sessions import schemes
-from surroundings import start_words
+from surroundings import find_readers, start_words
 
 
 def main():
@@ -35,6 +35,8 @@ def main():
     QtCore.QCoreApplication.setAttribute(attribute)
     # All that needs no start options comes first: the main side prepares itself meanwhile.
     alerts.register()
+    if sys.platform == "linux":
+        find_readers()
     application = Application(start_words())
     application.setQuitOnLastWindowClosed(False)
     application.setStyle(Style())

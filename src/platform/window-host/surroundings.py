@@ -64,8 +64,6 @@ def start_words():
     What Qt's application is made with. Under Wayland no window is put in its place or above all others,
     and no page sees the screen: so X11, wherever the session offers it and the person names nothing.
     """
-    if sys.platform == "linux":
-        find_readers()
     is_named = "QT_QPA_PLATFORM" in os.environ
     is_x11 = sys.platform == "linux" and os.environ.get("DISPLAY") and not is_named
     return [sys.argv[0], *(["-platform", "xcb;wayland"] if is_x11 else [])]
