@@ -8,7 +8,7 @@ from files.print_dialog import PrintDialog
 from many_bytes import in_parts
 from pages.page import Setting, pages
 from pages.scripts import APART
-from qt import QtCore, QtGui, QtPdf, QtPrintSupport
+from qt import QtCore, QtGui, QtPrintSupport
 from wire import Later, Refusal, operation
 
 Orientation = QtGui.QPageLayout.Orientation
@@ -202,6 +202,8 @@ class Sheets(QtCore.QObject):
     """A PDF on its way to a printer. The engine's own way leaves no margins and cuts off the edges."""
 
     def __init__(self, data, device, later):
+        from qt import QtPdf  # Few ever print.
+
         super().__init__(QtCore.QCoreApplication.instance())
         self.device, self.later = device, later
         self.data = QtCore.QBuffer(self)

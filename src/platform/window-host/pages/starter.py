@@ -5,7 +5,6 @@ more, and the engine tells nobody.
 
 import os
 
-from limits.processes import ask_of
 from qt import QtCore
 from wire import end_at_once, tell
 
@@ -19,8 +18,11 @@ def know_starter_of(page):
     if watch is not None or not hasattr(os, "pidfd_open"):
         return
     process = page.renderProcessPid()
-    starter = ask_of(process, lambda known: known.ppid())
-    if starter is None:
+    try:
+        # Not by psutil, which takes 2 MB: without pages from outside nobody else needs it.
+        with open(f"/proc/{process}/stat", encoding="utf-8") as stat:
+            starter = int(stat.read().rpartition(")")[2].split()[1])
+    except OSError:  # It has gone, or there was none.
         return
     watch = QtCore.QSocketNotifier(os.pidfd_open(starter), ENDS)
     watch.activated.connect(end_host)

@@ -5,7 +5,7 @@ every page until there is an answer: a request that is answered late holds up it
 
 import json
 import math
-import secrets
+import os
 import time
 
 from addresses import host_of
@@ -84,7 +84,7 @@ class PageAlerts:
             self._renew()
 
     def _renew(self):
-        self.word = secrets.token_hex(16)
+        self.word = os.urandom(16).hex()
         alerts[self.word] = self
         self.script = run_in_every_document(self.page, ASK % json.dumps(self.word), PAGE)
 
