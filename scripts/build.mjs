@@ -61,16 +61,23 @@ export const RELEASE = {
 /** The second values of the maker's clients at Google, which no source may hold. */
 export const GOOGLE_CLIENTS = process.env.KELVORA_GOOGLE_CLIENTS;
 
-const BUNDLE = { absWorkingDir: ROOT, bundle: true, sourcemap: true, logLevel: 'warning' };
+const BUNDLE = {
+  absWorkingDir: ROOT,
+  bundle: true,
+  // Whatever runs keeps its whole text.
+  minifyWhitespace: true,
+  minifySyntax: true,
+  sourcemap: true,
+  logLevel: 'warning',
+};
 const NODE = {
   platform: 'node',
   format: 'esm',
   target: 'node20',
   packages: 'external',
   // Node keeps a text in two bytes a letter once one of them is Hebrew, and all of it as long as it runs.
+  // In a pattern such a letter stays as it is written.
   charset: 'ascii',
-  minifyWhitespace: true,
-  minifySyntax: true,
 };
 /** Bundled, unlike other packages: what Node itself reads of this old kind takes it ten times the memory. */
 const WITH_WS = {

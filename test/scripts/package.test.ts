@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, openSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, openSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createFeedFolder } from '../../development/updates/publisher.ts';
@@ -19,6 +19,11 @@ test.skipIf(lacks.length > 0)(
     execFileSync(process.execPath, ['scripts/package.mjs', folder], {
       env: { ...process.env, KELVORA_ACCOUNT_SERVICE: 'https://account.test' },
     });
+    // One such letter, and Node keeps the whole text in twice the memory.
+    for (const file of readdirSync(folder).filter(name => /^local-main.*js$/.test(name))) {
+      const wide = readFileSync(join(folder, file), 'utf8').match(/.{0,40}[^\0-\xff].{0,40}/);
+      expect(wide).toBeNull();
+    }
     const display = await startVirtualDisplay();
     onTestFinished(display.stop);
     await signIn(home);

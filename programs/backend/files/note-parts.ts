@@ -1,5 +1,5 @@
 /** Where a text is cut rather than in the middle of a word, the best first. */
-const ENDS = [/\n\s*\n/g, /\n/g, /[.!?…]\s/g, /\s/g];
+const ENDS = [/\n\s*\n/g, /\n/g, /[.!?\u2026]\s/g, /\s/g];
 
 const letters = new Intl.Segmenter();
 /** More than any one letter has, with all its marks. */
