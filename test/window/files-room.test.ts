@@ -51,6 +51,8 @@ test('where a file was deleted the keyboard goes on with the next one', async ()
 });
 
 test('those that are ticked go together, and their buttons stay in sight', async () => {
+  // Where a click on it leaves the keyboard.
+  await run('document.activeElement.querySelector("input").focus()');
   xdotool('key', 'space', 'Up', 'space', 'Delete');
   const asked = () => read('document.querySelector("dialog h2")?.textContent');
   await expect.poll(asked).toMatch(/File 9998.*File 9999/);

@@ -24,10 +24,14 @@ function namesInRow(names: readonly string[]): string {
   return `${ROW_BEGINS}${names.map(nameInText).join(language === 'ar' ? '، ' : ', ')}`;
 }
 
+/** A last one stands there too: "and 1 more" is said in other words than "and 5 more". */
+export const shownOf = (count: number, most: number) => (count === most + 1 ? count : most);
+
 /** Of many the first few say enough. */
 export function someNames(names: readonly string[]): string {
-  const row = namesInRow(names.slice(0, MOST_NAMED));
-  const count = names.length - MOST_NAMED;
+  const named = shownOf(names.length, MOST_NAMED);
+  const row = namesInRow(names.slice(0, named));
+  const count = names.length - named;
   return count > 0 ? filled(texts.andOthers, { names: row, count }) : row;
 }
 

@@ -1,7 +1,7 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { tell } from '../desk/notices.tsx';
-import { filled, received, someNames, texts } from '../words.ts';
+import { filled, received, shownOf, someNames, texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { nameInText } from './name-parts.ts';
 import { nameToKeep } from './name-to-keep.ts';
@@ -79,8 +79,9 @@ export async function bringFiles(files: KeptFiles, given: readonly File[]) {
         show();
         for (const { off } of some) off.abort();
       };
-      const waiting = coming.slice(MOST_SHOWN);
-      const rows = coming.slice(0, MOST_SHOWN).map((one, at) => {
+      const most = shownOf(coming.length, MOST_SHOWN);
+      const waiting = coming.slice(most);
+      const rows = coming.slice(0, most).map((one, at) => {
         const [done, total] = [at === 0 ? sent : 0, one.content.size];
         const acts = [{ name: texts.cancel, act: cancel([one]) }];
         return { name: nameInText(one.name), words: received(done, total), done, total, acts };

@@ -65,7 +65,9 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
 
   const walk = (event: KeyboardEvent) => {
     const { key, target } = event;
-    const isRow = target instanceof HTMLLIElement;
+    // After a click on it the keyboard is in the box of a row, which takes the space alone.
+    const isBox = target instanceof HTMLInputElement && key !== ' ';
+    const isRow = target instanceof HTMLLIElement || isBox;
     if (event.defaultPrevented || !(isRow || target === list.current)) return;
     const file = isRow ? all[at] : undefined;
     const steps: Readonly<Record<string, number>> = {

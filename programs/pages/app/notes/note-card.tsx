@@ -84,6 +84,9 @@ export function NoteCard({
       style={{ '--row': row, '--column': column }}
       // A press beside the text leaves the keyboard in it.
       onMouseDown={event => isInUse(event.target) || event.preventDefault()}
+      onKeyDown={event => {
+        if (isOpen && event.key === 'Escape' && !event.defaultPrevented) close();
+      }}
       // Below a hand that still presses, the text would move and be selected.
       onFocusIn={({ target, currentTarget }) =>
         target === currentTarget ||
@@ -107,7 +110,7 @@ export function NoteCard({
             if (!isOpen) ignoreSecondPress();
             openAt();
           }}
-          onKeyDown={({ key }) => (key === 'Escape' ? close() : openAt())}
+          onKeyDown={({ key }) => key !== 'Escape' && openAt()}
           onBeforeInput={event => {
             // The browser would take as much of a paste as there is room for.
             const isTooLong = addedLetters(event) > MAX_NOTE_LENGTH - note.text.length;

@@ -71,7 +71,7 @@ export const FILES_TEXTS = {
     'Delete {name} for good?',
     'هل تريد حذف {name} نهائيًا؟',
   ),
-  keepFile: p('להשאיר', 'Keep it', 'الإبقاء عليه'),
+  keepFile: p('להשאיר', 'Keep', 'عدم الحذف'),
   addFiles: p('הוספת קבצים…', 'Add files…', 'إضافة ملفات…'),
   nameless: p('קובץ ללא שם', 'Unnamed file', 'ملف بلا اسم'),
   notAdded: p(
