@@ -1,7 +1,8 @@
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { fill, isolated } from '../../../shared/texts/text-record.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 
@@ -101,11 +102,13 @@ export function backupFlows(ports: BackupFlowPorts) {
     if (path === null) return CANCELLED;
     const { restorable, code } = await application.inspectBackup(path);
     if (!restorable) return refuse(code ?? 'LOCAL_RESTORE_FAILED');
+    const body = UI[isFirst ? 'firstRestoreConfirmBody' : 'restoreConfirmBody'][language];
     const { response } = await dialogs.showMessageBox({
       type: 'warning',
       title: UI.restoreConfirmTitle[language],
       message: UI.restoreConfirmTitle[language],
-      detail: UI[isFirst ? 'firstRestoreConfirmBody' : 'restoreConfirmBody'][language],
+      // Its name has the day, and a row beside it may have been clicked.
+      detail: fill(`{name}\n\n${body}`, isolated({ name: basename(path) })),
       buttons: [UI.restoreButton[language], UI.cancel[language]],
       defaultId: 1,
       cancelId: 1,
