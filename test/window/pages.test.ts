@@ -343,15 +343,29 @@ test('a page prints, shows itself and survives its own crash', async () => {
   expect(window.page.title()).toBe('/again');
 });
 
+async function crash(page: Page) {
+  const gone = new Promise(resolve => page.on('process-gone', resolve));
+  page.endProcess();
+  await gone;
+}
+
+test('after each crash a page from outside has the scripts that every such page is given', async () => {
+  const { page } = await shown(`${site}/falling`);
+  // A page that lacks them has the engine's own alert.
+  const isGiven = () => page.value(`!String(alert).includes('[native code]')`);
+  const given: unknown[] = [];
+  for (let times = 0; times < 20; times += 1) {
+    await crash(page);
+    await page.load(site + (times % 4 === 3 ? `/elsewhere-${times}` : pathOf(page)));
+    given.push(await isGiven());
+  }
+  expect(given).not.toContain(false);
+});
+
 test('after a crash a page and all later ones have their bridge', async () => {
   const heard: unknown[] = [];
   desktop.channels.on('alive', (_, path) => heard.push(path));
   const speak = (page: Page) => page.run('window.door?.send("alive", location.pathname)');
-  const crash = async (page: Page) => {
-    const gone = new Promise(resolve => page.on('process-gone', resolve));
-    page.endProcess();
-    await gone;
-  };
   const paths = ['/one', '/two', '/three', '/four'];
   for (const path of paths) {
     const { page, destroy } = await shown(`${site}/first`, { bridgeScript });
@@ -360,8 +374,8 @@ test('after a crash a page and all later ones have their bridge', async () => {
     await crash(page);
     await page.loadFile(bridgeScript);
     await page.load(site + path);
-    // A single word has been lost on a busy computer; a bridge that is missing says none.
-    await expect.poll(() => speak(page).then(() => heard), { interval: 500 }).toContain(path);
+    await speak(page);
+    await expect.poll(() => heard).toContain(path);
     destroy();
   }
 });

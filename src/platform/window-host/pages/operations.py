@@ -80,7 +80,9 @@ def load(page, load, url, headers, resumes=None):
 
     def go():
         entry.alerts.leave(address if address.hasFragment() else None)
-        revive(entry, address) or entry.load(request)
+        if not revive(entry, address):
+            entry.leave_frame()
+            entry.load(request)
 
     def begin():
         entry.asked_load, entry.asked_address = load, address
@@ -118,9 +120,8 @@ def way_to(entry, to):
         entry.alerts.leave(item.url())
         if to == "reload" and revive(entry, item.url()):
             return
-        if entry.lifecycleState() == Page.LifecycleState.Discarded:
-            entry.load(item.url())  # It has fallen: its history leads nowhere any more.
-        elif to not in items:
+        entry.leave_frame()
+        if to not in items:
             entry.own_move = entry.url()
             entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)
         elif item.isValid():

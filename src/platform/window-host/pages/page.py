@@ -79,6 +79,8 @@ class Page(WebPage):
         self.has_fallen = False
         # Its process went, and no document has come since: the engine would end where it prints that.
         self.is_empty = False
+        # What the engine would load again by itself.
+        self.refuses_all = False
         # How it went, until the page is as good as new.
         self.loss = None
         self.had_keyboard = False
@@ -177,7 +179,7 @@ class Page(WebPage):
     def _may_navigate(self, request):
         """Comes before the load begins, and again for every redirect of it."""
         url, main = request.url(), request.isMainFrame()
-        if self.loss:  # What stood there would load by itself.
+        if self.loss or self.refuses_all:  # What stood there would load by itself.
             request.reject()
             return
         if main and self.printing.holds_page():
@@ -412,6 +414,7 @@ class Page(WebPage):
         self.is_empty = True  # Though the engine has said that the load came to its end.
         address = QtCore.QUrl(self.sent_to[True])
         if not revive(self, address):
+            self.leave_frame()
             self.load(address)
 
     def _gone(self, status, code):
@@ -429,8 +432,7 @@ class Page(WebPage):
             QtCore.QTimer.singleShot(0, lambda: self.once_free(self._leave_empty))
 
     def _leave_empty(self):
-        """The engine would load it again in the frame whose process went, and then take a later page
-        for that frame: the scripts of its bridge would go nowhere."""
+        """See `leave_frame`. One of our own is as good as new before anybody hears how it went."""
         muted, self.loading = self.isAudioMuted(), None
         self.renew()
         self.triggerAction(Action.Stop)
@@ -440,6 +442,17 @@ class Page(WebPage):
             self.view.setFocus()
         # Where nothing stood yet, nothing is stopped.
         soon(self._tell_loss, 1000)
+
+    def leave_frame(self):
+        """
+        Before another document comes, if the process went. The engine would take a later page for the
+        frame that is left like this, and the scripts that we give to that page would go nowhere.
+        """
+        if self.is_empty and self.token is None:
+            self.refuses_all = True
+            self.renew()
+            self.refuses_all = False
+            self.show_if_seen()
 
     def renew(self):
         """The engine loads it again, in another process."""
