@@ -65,8 +65,9 @@ export function signInCompletion(core: ClientCore, shown: ShownAccounts): Comple
     }
     shown.keep(account);
     log({ event: 'sign-in-completed' });
-    core.tellChange('signed-in');
     await rememberWay(way);
+    // Whoever hears of another account than the workspace's ends its session right away.
+    core.tellChange('signed-in');
     return signInResult(core.current(), attempt.authentication, authTime, session);
   };
 }

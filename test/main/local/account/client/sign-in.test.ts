@@ -58,6 +58,15 @@ describe('a sign-in', () => {
     expect(client.heldSignIn()?.next).toBe('invitation-code');
   });
 
+  it('has come about also where whoever hears of it ends it at once', async () => {
+    const slowDisk = { read: async () => null, write: settled };
+    const client = computer().run({ lastWay: slowDisk });
+    client.onChange((_, reason) => {
+      if (reason === 'signed-in') void client.signOut();
+    });
+    expect(await client.signIn()).toMatchObject({ ok: true, signIn: { accountId: NOA } });
+  });
+
   it('gives way to a newer one, and to whoever cancels it', async () => {
     const of = computer();
     const client = of.run();
