@@ -124,6 +124,7 @@ it('whoever adds a folder once more has what was missing, and nothing twice', as
   await add({ here: 'same', picture: 'tree', empty: '' });
   const folder = { here: 'same', picture: 'bush', empty: '', missing: 'new' };
   expect((await add(folder)).kept).toEqual(['here', 'picture (2)', 'empty', 'missing']);
+  expect((await add(folder)).kept).toEqual(['here', 'picture (2)', 'empty', 'missing']);
   const names = kept.all()?.map(({ name }) => name);
   expect(names).toEqual(['missing', 'picture (2)', 'empty', 'picture', 'here']);
 });

@@ -44,8 +44,8 @@ const MOST_SHOWN = 3;
 interface Coming {
   readonly name: string;
   readonly content: File;
-  /** Kept under this name, and perhaps the very same. */
-  readonly alike?: KeptFile | undefined;
+  /** Kept under its name, with a number or without: one of them may be the very same. */
+  readonly alike: readonly KeptFile[];
   readonly off: AbortController;
 }
 
@@ -62,11 +62,11 @@ export async function bringFiles(files: KeptFiles, given: readonly File[]) {
     taken.add(name);
     return name;
   };
-  let coming = given.map((content): Coming => {
-    const name = nameToKeep(content.name, { isTaken: () => false, nameless: texts.nameless });
-    const alike = files.all()?.find(file => file.name === name && file.size === content.size);
-    return { name: alike ? name : freeName(content), content, alike, off: new AbortController() };
+  const comes = (content: File, alike: Coming['alike'], off = new AbortController()): Coming => ({
+    ...{ content, alike, off },
+    name: alike[0]?.name ?? freeName(content),
   });
+  let coming = given.map(content => comes(content, namedAlike(files, content)));
   const kept: string[] = [];
   const failed: string[] = [];
   const missing = () => [...failed, ...coming.map(({ name }) => name)];
@@ -97,20 +97,32 @@ export async function bringFiles(files: KeptFiles, given: readonly File[]) {
       const { name, content, alike, off } = one;
       const passing = { signal: off.signal, sent: show };
       show();
-      if (alike && !(await isSameFile(files, alike, content, passing).catch(() => false))) {
-        const other = { name: freeName(content), content, off };
+      const [like, ...rest] = alike;
+      if (like && !(await isSameFile(files, like, content, passing).catch(() => false))) {
+        const other = comes(content, rest, off);
         coming = coming.map(some => (some === one ? other : some));
         continue;
       }
-      const isKept = alike !== undefined || (await succeeds(files.begin(name)(content, passing)));
+      const isKept = like !== undefined || (await succeeds(files.begin(name)(content, passing)));
       if (isKept) kept.push(name);
       else if (!off.signal.aborted) failed.push(name);
       coming = coming.filter(other => other !== one);
       // Of what comes now the workspace knows by itself.
-      task.left(missing(), !alike);
+      task.left(missing(), !like);
     }
     task.show();
   });
   files.tasks.madeGood('adding', kept);
   return { kept, failed };
+}
+
+function namedAlike(files: KeptFiles, { name, size }: File): readonly KeptFile[] {
+  const named: KeptFile[] = [];
+  const isTaken = (taken: string) => {
+    const file = files.all()?.find(one => one.name === taken);
+    if (file) named.push(file);
+    return file !== undefined;
+  };
+  nameToKeep(name, { isTaken, nameless: texts.nameless });
+  return named.filter(file => file.size === size);
 }

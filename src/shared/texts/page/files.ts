@@ -20,7 +20,11 @@ export const FILES_TEXTS = {
   showInFiles: p('הצגה בקבצים', 'Show in Files', 'إظهار في الملفات'),
   dismiss: p('הסרה', 'Remove', 'إزالة'),
   fileKept: p('{name} נמצא בקבצים שלך.', '{name} is in your files.', '{name} موجود في ملفاتك.'),
-  filesKept: p('נוספו {count} קבצים.', '{count} files were added.', 'الملفات المضافة: {count}'),
+  filesKept: p(
+    '{count} הקבצים שבחרת נמצאים בקבצים שלך.',
+    'The {count} files you chose are in your files.',
+    'الملفات التي اخترتها ({count}) موجودة في ملفاتك.',
+  ),
   andOthers: p('{names} ועוד {count}', '{names} and {count} more', '{names} و{count} غيرها'),
   othersWait: p('עוד {count} ממתינים', '{count} more are waiting', 'ينتظر {count} غيرها'),
   cancelAll: p('ביטול הכול', 'Cancel all', 'إلغاء الكل'),
