@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { safely } from '../../src/shared/guarded.ts';
 import { lacking } from '../support/lacking.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
 import { realDesktop } from './real-desktop.ts';
 
 /** Where all programs of one kind keep what the person has beside the files in their dialogs. */
@@ -84,8 +85,8 @@ test.each([
   ['between quotation marks', (path: string) => `"${path}"`],
   ['as it stands', (path: string) => path],
 ])('a file is found by its path that was pasted %s', async (_, copied) => {
-  const folder = join(desktop.application.folder('temp'), 'דו"חות');
-  mkdirSync(folder, { recursive: true });
+  const folder = join(await temporaryFolder(), 'דו"חות');
+  mkdirSync(folder);
   const file = join(folder, 'עו"ד 1.txt');
   writeFileSync(file, '');
   await desktop.clipboard.write([{ type: 'text/plain', text: copied(file) }]);
@@ -96,7 +97,7 @@ test.each([
 });
 
 test('a file dialog goes while it asks whether to replace a file, and takes nothing along', async () => {
-  const defaultPath = join(desktop.application.folder('temp'), 'there.txt');
+  const defaultPath = join(await temporaryFolder(), 'there.txt');
   writeFileSync(defaultPath, '');
   const window = desktop.windows.create({ width: 400, height: 300 });
   const close = new AbortController();
@@ -115,7 +116,7 @@ test('a file dialog goes while it asks whether to replace a file, and takes noth
 });
 
 test('nobody is asked about a file whose place is not taken', async () => {
-  const defaultPath = join(desktop.application.folder('temp'), 'stays.txt');
+  const defaultPath = join(await temporaryFolder(), 'stays.txt');
   writeFileSync(defaultPath, '');
   const saved = desktop.dialogs.showSaveDialog({ defaultPath, replaces: false });
   expect(await pressing('Return', saved)).toEqual({ canceled: false, filePath: defaultPath });
