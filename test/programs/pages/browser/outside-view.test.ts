@@ -170,11 +170,14 @@ it('tells of a link that led nowhere, unless nobody waits for it or a program to
   ]);
 });
 
-it('keeps what was typed when it is no address, and the page too', () => {
-  const { view, tell } = opened('https://a/');
-  tell(arrived('https://a/'));
-  expect(view.go('two words')).toBe(false);
-  expect(view.page()).toMatchObject({
-    ...{ typed: 'two words', address: 'https://a/', failure: null, notice: { is: 'noAddress' } },
-  });
-});
+it.each(['two words', 'דאשראץקסשצפךק'])(
+  'keeps what was typed when it is no address, and the page too',
+  typed => {
+    const { view, tell } = opened('https://a/');
+    tell(arrived('https://a/'));
+    expect(view.go(typed)).toBe(false);
+    expect(view.page()).toMatchObject({
+      ...{ typed, address: 'https://a/', failure: null, notice: { is: 'noAddress' } },
+    });
+  },
+);

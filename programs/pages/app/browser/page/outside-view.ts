@@ -280,12 +280,15 @@ export function openOutsideView(ports: OutsideViewPorts) {
 }
 
 const HAS_SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;
+/** One word of other letters than Latin ones: the keyboard typed another language. */
+const FOREIGN_WORD = /^xn--[^.]*$/;
 
 /** Null for what can be no address. */
 function addressOf(typed: string): string | null {
   const text = typed.trim();
   const address = HAS_SCHEME.test(text) ? text : `https://${text}`;
-  return text === '' || /\s/.test(text) ? null : safely(() => new URL(address).href, null);
+  const url = text === '' || /\s/.test(text) ? null : safely(() => new URL(address), null);
+  return url === null || FOREIGN_WORD.test(url.hostname) ? null : url.href;
 }
 
 function same(one: ManagedBrowserBounds | null, other: ManagedBrowserBounds): boolean {
