@@ -72,6 +72,8 @@ export function followedConnections({
 
   onChanged(read);
   onActivity(state => {
+    const locks = !isAtRest && (state === 'locked' || state === 'asleep');
+    if (locks) for (const { locking } of all) locking();
     isAtRest = AT_REST.includes(state);
     if (isAtRest) for (const { rest } of all) rest();
     if (!isAtRest || !isKnown) void read();

@@ -38,13 +38,14 @@ interface HeldConnectionPorts {
 }
 
 type Wish =
-  | { readonly state: 'connecting'; readonly connectId: string; readonly gaveWay: boolean }
+  | { readonly state: 'connecting'; readonly connectId: string; readonly brokenBy: string | null }
   | { readonly state: 'disconnecting' };
 
 /** For a look, access need not last: nothing reads the mailbox or the drive yet. */
 export const LEAST_ACCESS_MS = 60_000;
 const RETRY_SECONDS = 60;
 const NOT_READY_SECONDS = 10;
+const LOCKED = 'LOCAL_CONNECT_LOCKED';
 
 /** The person's mailbox at one provider, or their drive. */
 export function heldConnection(
@@ -72,6 +73,11 @@ export function heldConnection(
     isSeenTo = false;
     isOpen = false;
     changed();
+  }
+
+  /** The main side's answer will only say that it was cancelled. */
+  function breakOff(brokenBy: string) {
+    if (wish?.state === 'connecting') wish = { ...wish, brokenBy };
   }
 
   /** Looks once whether the provider still lets the workspace in, and again only while that fails. */
@@ -129,24 +135,24 @@ export function heldConnection(
     async connect() {
       if (wish !== null) return;
       const connectId = randomUUID();
-      wish = { state: 'connecting', connectId, gaveWay: false };
+      wish = { state: 'connecting', connectId, brokenBy: null };
       problem = null;
       changed();
       const answer = await asks.connect(provider, connectId);
-      const { gaveWay } = wish;
+      const { brokenBy } = wish;
       wish = null;
       if (answer.ok) {
         forgetAccess();
         account = answer.account;
         await open();
       } else {
-        problem = gaveWay ? 'LOCAL_CONNECT_GAVE_WAY' : answer.code;
+        problem = brokenBy ?? answer.code;
         changed();
       }
     },
     /** A newer sign-in is about to end the one under way. */
     giveWay() {
-      if (wish?.state === 'connecting') wish = { ...wish, gaveWay: true };
+      breakOff('LOCAL_CONNECT_GAVE_WAY');
     },
     async cancelConnect() {
       if (wish?.state === 'connecting') await asks.cancelConnect(wish.connectId);
@@ -170,9 +176,14 @@ export function heldConnection(
     rest() {
       if (!isOpen) forgetAccess();
     },
+    /** The main side is about to lock, and ends every sign-in: that alone is told afterwards. */
+    locking() {
+      problem = null;
+      breakOff(LOCKED);
+    },
     /** Whoever opens the workspace next looks anew, and reads nothing of what failed before. */
     lock() {
-      problem = null;
+      if (problem !== LOCKED) problem = null;
       forgetAccess();
     },
   });

@@ -114,6 +114,19 @@ test('a sign-in that ends for a newer one says so, and not one that the person e
   expect(mailbox.current().problem).toBe('LOCAL_MAIL_CONNECT_CANCELLED');
 });
 
+test('a sign-in that a lock broke off is told after it, until the next one', async () => {
+  const { mailbox, answers } = held();
+  answers(() => refused('LOCAL_MAIL_CONNECT_CANCELLED'));
+  const brokenOff = mailbox.connect();
+  mailbox.locking();
+  await brokenOff;
+  mailbox.lock();
+  expect(mailbox.current().problem).toBe('LOCAL_CONNECT_LOCKED');
+  mailbox.locking();
+  mailbox.lock();
+  expect(mailbox.current().problem).toBeNull();
+});
+
 test('a drive that was connected again while this program was away is taken up', () => {
   const { mailbox } = held();
   mailbox.become({ ...ACCOUNT, state: 'needs-reconnect' });

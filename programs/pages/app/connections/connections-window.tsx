@@ -162,6 +162,8 @@ function wordsOf(code: string, kind: ConnectionKind): PageText | null {
       return 'forbidden';
     case 'GAVE_WAY':
       return 'gaveWay';
+    case 'LOCKED':
+      return 'lockedMeanwhile';
     case 'CONNECT_TIMEOUT':
       return 'nobodySignedIn';
     case 'PROVIDER_UNAVAILABLE':

@@ -42,6 +42,11 @@ export const CONNECTIONS_TEXTS = {
     'Nobody signed in, so this was cancelled.',
     'لم يسجّل أحد الدخول، فأُلغي الربط.',
   ),
+  lockedMeanwhile: p(
+    'החיבור נקטע כי סביבת העבודה ננעלה.',
+    'Connecting was interrupted because the workspace locked.',
+    'انقطع الربط لأن مساحة العمل أُقفلت.',
+  ),
   gaveWay: p(
     'זה בוטל, כי התחלת לחבר חשבון אחר.',
     'This was cancelled because you began to connect another account.',
