@@ -31,25 +31,19 @@ export async function showOperation(
   const end = new AbortController();
   const { signal } = end;
   let isDecided = false;
-  const show = ({ step, done, total }: Omit<Operation, 'kind' | 'cancel'>) =>
-    store.set({
-      result: null,
-      operation: Object.freeze({
-        kind,
-        step,
-        ...(done !== undefined && { done }),
-        ...(total !== undefined && { total }),
-        ...(!isDecided && !signal.aborted && { cancel }),
-      }),
-    });
+  function show(progress: Omit<Operation, 'kind' | 'cancel'>) {
+    const mayCancel = !isDecided && !signal.aborted;
+    const operation = Object.freeze({ kind, ...progress, ...(mayCancel && { cancel }) });
+    store.set({ result: null, operation });
+  }
   function cancel() {
     end.abort();
     show({ step: 'cancelling' });
   }
-  function onEvent(event: OperationEvent) {
-    isDecided ||= DECIDED.has(event.step);
+  function onEvent({ operation: _, ...progress }: OperationEvent) {
+    isDecided ||= DECIDED.has(progress.step);
     // What was under way may tell of itself once more.
-    if (isDecided || !signal.aborted) show(event);
+    if (isDecided || !signal.aborted) show(progress);
   }
   show({ step: 'checking' });
   const pauses = watchWindowPauses();
