@@ -7,7 +7,7 @@ counts as one that hangs, which the person may have loaded anew.
 import math
 import time
 
-from limits.processes import end_process, let_rest
+from limits.processes import beginning_of, end_same_process, let_rest
 from pages.page import pages
 from pages.scripts import APART
 from pages.view import is_on_screen
@@ -48,8 +48,8 @@ class Drawing:
         self.waited = 0
         self.late = 0
         self.most = MOST_SECONDS
-        # The processes that rest.
-        self.resting = set()
+        # The processes that rest, with their beginnings.
+        self.resting = {}
 
     def look(self):
         """Is called all the time while there are pages from outside."""
@@ -61,7 +61,7 @@ class Drawing:
         step, self.worked = min(worked - self.worked, LOOK_SECONDS), worked
         self.looked_at = now
         self.late = max(0, self.late - FORGIVEN_SHARE * passed)
-        self._end(self.resting - {page.renderProcessPid() for page in pages.values()})
+        self._end(self.resting.keys() - {page.renderProcessPid() for page in pages.values()})
         is_asking = now - self.asked_at < LOST_SECONDS
         if is_asking or (self.waited == 0 and step < LEAST_SECONDS):
             return
@@ -73,14 +73,13 @@ class Drawing:
         own.runJavaScript(PICTURES, APART, lambda count: self._hear((own.number, count), step))
 
     def end(self):
-        self._end(self.resting)
+        self._end(list(self.resting))
         self.late, self.most = 0, MOST_SECONDS
 
     def _end(self, processes):
         """Their pages have gone, but at rest they would stay."""
         for process in processes:
-            end_process(process)
-        self.resting = self.resting - processes
+            end_same_process(process, self.resting.pop(process))
 
     def _hear(self, pictures, step):
         self.asked_at = -math.inf
@@ -100,7 +99,7 @@ class Drawing:
             process = page.renderProcessPid()
             is_drawn = page.token is None and is_seen(page) and process not in self.resting
             if is_drawn and let_rest(process):
-                self.resting.add(process)
+                self.resting[process] = beginning_of(process)
                 page.pulse.give_up()
                 page.setVisible(False)
                 return

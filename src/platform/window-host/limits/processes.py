@@ -37,7 +37,7 @@ def work_of(process):
 
 
 def beginning_of(process):
-    """Another process may have its number later, but not this too."""
+    """Another process may have its number later, but not this too. None: it has gone."""
     return ask_of(process, lambda known: known.create_time())
 
 
@@ -48,6 +48,12 @@ def files_of(process):
 
 def end_process(process):
     ask_of(process, lambda known: known.kill())
+
+
+def end_same_process(process, beginning):
+    """One that may have ended long ago: whoever has its number by now goes on."""
+    if beginning is not None and beginning == beginning_of(process):
+        end_process(process)
 
 
 def let_rest(process):

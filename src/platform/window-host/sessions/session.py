@@ -7,7 +7,7 @@ import time
 
 from files.downloads import take_download
 from files.wanted_files import WantedFiles
-from limits.processes import beginning_of, end_process
+from limits.processes import end_same_process
 from pages import kept_histories
 from qt import QtCore, QtWebEngineCore
 from sessions.cookies import Cookies
@@ -120,9 +120,7 @@ class Session:
         """The engine lets what a page has left behind work on for minutes."""
         used = {page.renderProcessPid() for page in self.pages | self.going}
         for process in self.processes.keys() - used:
-            beginning = self.processes.pop(process)
-            if beginning is not None and beginning == beginning_of(process):
-                end_process(process)
+            end_same_process(process, self.processes.pop(process))
 
     def clear(self):
         """The engine itself clears little more than cookies; all else goes with the profile.
