@@ -21,9 +21,12 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
   const { options, store, made, stopping, log } = core;
   let making = false;
   let replacesRecoveryKey = false;
+  /** Whoever has written two down can't tell which of them is the good one. */
+  let isEarlierOneKnown = true;
 
   /** Not any more once the confirmation of the next one was cut short, as by a full disk. */
-  const isEarlierGood = () => made.installation?.status().recovery === 'confirmed';
+  const isEarlierGood = () =>
+    isEarlierOneKnown && made.installation?.status().recovery === 'confirmed';
 
   function keep(key: NewRecoveryKey) {
     made.pendingKey = key;
@@ -34,7 +37,9 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     if (making || made.pendingKey) return;
     making = true;
     try {
-      replacesRecoveryKey = vault.status().recovery !== 'none';
+      const before = vault.status();
+      replacesRecoveryKey = before.recovery !== 'none';
+      isEarlierOneKnown = !before.hasUnconfirmedSuccessor;
       const key = await vault.createRecoveryKey();
       if (stopping()) return;
       keep(key);
@@ -102,11 +107,13 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
   }
 
   /** For whoever has found the one that they confirmed before. */
-  function keepRecoveryKey() {
+  async function keepRecoveryKey() {
     const { recoveryKey, mayKeepRecoveryKey, busy } = store.current();
     if (recoveryKey === null || !mayKeepRecoveryKey || busy) return;
     made.pendingKey = null;
     store.set({ recoveryKey: null, lastError: null });
+    // Else they are asked once more.
+    await made.installation?.keepRecoveryKey().catch(() => {});
   }
 
   async function recoverInstallation(typed: string): Promise<void> {
@@ -152,7 +159,9 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
         show();
         return;
       }
-      if (vault.status().recovery === 'confirmed') return;
+      const { recovery, hasUnconfirmedSuccessor } = vault.status();
+      // The program may have ended while a key was written down that opens nothing yet.
+      if (recovery === 'confirmed' && !hasUnconfirmedSuccessor) return;
       // Without its database a workspace looks like a first run, and the database may come back.
       if (state === 'first-run' && (await pinIsSet())) return;
       await make(vault).catch(error => log(`no recovery key could be made: ${codeOf(error)}`));

@@ -45,9 +45,9 @@ export const SECRET_TEXTS = {
     'ستفتح Kelvora على هذا الحاسوب برمز PIN هذا. 6 أحرف على الأقل: أرقام أو عبارة.',
   ),
   recoveryKeyReplaces: p(
-    'המפתח הזה בא במקום המפתח הקודם.',
-    'This key takes the place of the earlier one.',
-    'يحل هذا المفتاح محل المفتاح السابق.',
+    'אחרי האישור שום מפתח שחזור שנרשם קודם לא יפתח את סביבת העבודה.',
+    'Once you confirm this key, none that you wrote down before opens your workspace.',
+    'بعد تأكيد هذا المفتاح لن يفتح مساحة عملك أي مفتاح كتبته من قبل.',
   ),
   recoveryKeyOfBackups: p(
     'אם כבר יש גיבויים, במחשב אחר הם נפתחים רק עם הקודם. לכן צריך לגבות מחדש מיד אחרי הרישום.',

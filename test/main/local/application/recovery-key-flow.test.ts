@@ -18,9 +18,11 @@ type PinState = Awaited<ReturnType<LocalPinStore['state']>>;
 function make({
   pin = 'none',
   recovery = 'unconfirmed',
+  hasUnconfirmedSuccessor = false,
 }: {
   pin?: PinState;
   recovery?: string;
+  hasUnconfirmedSuccessor?: boolean;
 } = {}) {
   let now: LocalAccessState = 'starting';
   let epoch: number | null = null;
@@ -29,7 +31,8 @@ function make({
   const core = applicationCore(applicationOptions(), () => stopped);
   const { made, store } = core;
   made.installation = {
-    status: () => ({ recovery }),
+    status: () => ({ recovery, hasUnconfirmedSuccessor }),
+    keepRecoveryKey: async () => {},
     async createRecoveryKey() {
       await new Promise<void>(resolve => {
         written = resolve;
@@ -129,6 +132,16 @@ describe('a recovery key that was confirmed', () => {
     expect([await renewed, flow.shown()]).toEqual([{ ok: true }, 'KEY']);
     flow.keepRecoveryKey();
     expect([flow.shown(), flow.made.pendingKey]).toEqual([null, null]);
+  });
+
+  it('is followed by another where the program ended before that was confirmed', async () => {
+    const flow = make({ pin: 'set', recovery: 'confirmed', hasUnconfirmedSuccessor: true });
+    await flow.become('unlocked');
+    await flow.keyIsWritten();
+    expect([flow.shown(), flow.replaces()]).toEqual(['KEY', true]);
+    // Of two that were written down nobody knows which one is good.
+    await flow.keepRecoveryKey();
+    expect(flow.shown()).toBe('KEY');
   });
 
   it('is not kept once the next one has half taken its place', async () => {

@@ -145,6 +145,21 @@ describe('an opening that completes or mends', () => {
     expect(confirmed.status()).toMatchObject({ recovery: 'confirmed', recoveryAcknowledged: true });
   });
 
+  it('knows of a recovery key that was shown and not confirmed before the program ended', async () => {
+    const { open } = await computer();
+    const first = await open();
+    await first.acknowledgeRecoveryKey(first.takeNewRecoveryKey()?.recordId);
+    const isOpen = async () => (await open()).status().hasUnconfirmedSuccessor;
+    expect(await isOpen()).toBe(false);
+    await first.createRecoveryKey();
+    expect(await isOpen()).toBe(true);
+    await first.keepRecoveryKey();
+    expect(await isOpen()).toBe(false);
+    const { recordId } = await first.createRecoveryKey();
+    await first.acknowledgeRecoveryKey(recordId);
+    expect(await isOpen()).toBe(false);
+  });
+
   it('never replaces the recovery record of a later version', async () => {
     const { open, path } = await computer();
     await open();

@@ -148,6 +148,13 @@ export async function vaultRecovery(
         if (status().recovery !== 'confirmed') await acknowledge([newest.recordId]);
       }),
 
+    /** The person stays with the confirmed key, and not with the one that was to follow it. */
+    keepRecoveryKey: () =>
+      queue.run(async () => {
+        successor = null;
+        await acknowledge([requireUsable().recordId]);
+      }),
+
     /** What a workspace backup carries so that the recovery key opens it anywhere. */
     recoveryRecordBytes() {
       const current = usableRecord(reading, owner);

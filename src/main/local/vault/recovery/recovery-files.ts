@@ -118,6 +118,8 @@ export function recoveryStatusOf(
     /** Of the usable record, as is its id. */
     recoveryCreatedAt: usable && new Date(usable.record.createdAt).toISOString(),
     recordId: usable?.recordId ?? null,
+    /** The person may have written it down, and has not confirmed it: it opens nothing. */
+    hasUnconfirmedSuccessor: recovery === 'confirmed' && acknowledged[0] !== usable?.recordId,
   });
 }
 
