@@ -11,12 +11,14 @@ export async function isSameFile(
   content: Blob,
   { sent, signal }: Passing,
 ): Promise<boolean> {
-  for (let from = 0; from < content.size; sent?.(from)) {
+  for (let from = 0; from < content.size; from += PART_BYTES) {
+    sent?.(from);
     signal?.throwIfAborted();
-    const kept = await readPart(id, from, PART_BYTES);
-    const given = new Uint8Array(await content.slice(from, from + kept.length).arrayBuffer());
-    if (kept.length === 0 || !areEqual(kept, given)) return false;
-    from += kept.length;
+    const [kept, given] = await Promise.all([
+      readPart(id, from, PART_BYTES),
+      content.slice(from, from + PART_BYTES).arrayBuffer(),
+    ]);
+    if (!areEqual(kept, new Uint8Array(given))) return false;
   }
   return true;
 }
