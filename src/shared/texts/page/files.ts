@@ -83,10 +83,11 @@ export const FILES_TEXTS = {
     'This could not be added: {names}',
     'تعذّرت إضافة: {names}',
   ),
+  /** It was interrupted, or the file could not be read. */
   addingBrokeOff: p(
-    'ההוספה נקטעה. צריך להוסיף שוב.',
-    'Adding was interrupted. Please add this again.',
-    'انقطعت الإضافة. أضف هذا مرة أخرى.',
+    'זה לא נוסף. צריך להוסיף שוב.',
+    'This was not added. Please add it again.',
+    'لم تتم إضافة هذا. أضفه مرة أخرى.',
   ),
   recordingBrokeOffSeen: p('אישור', 'OK', 'موافق'),
   recordingBrokeOff: p('ההקלטה נקטעה.', 'The recording was interrupted.', 'انقطع التسجيل.'),
