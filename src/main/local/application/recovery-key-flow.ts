@@ -110,10 +110,10 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
   async function keepRecoveryKey() {
     const { recoveryKey, mayKeepRecoveryKey, busy } = store.current();
     if (recoveryKey === null || !mayKeepRecoveryKey || busy) return;
+    // First, or they might be asked at once to write down another.
+    await made.installation?.keepRecoveryKey().catch(() => {});
     made.pendingKey = null;
     store.set({ recoveryKey: null, lastError: null });
-    // Else they are asked once more.
-    await made.installation?.keepRecoveryKey().catch(() => {});
   }
 
   async function recoverInstallation(typed: string): Promise<void> {

@@ -130,7 +130,7 @@ describe('a recovery key that was confirmed', () => {
     const renewed = flow.renewRecoveryKey();
     await flow.keyIsWritten();
     expect([await renewed, flow.shown()]).toEqual([{ ok: true }, 'KEY']);
-    flow.keepRecoveryKey();
+    await flow.keepRecoveryKey();
     expect([flow.shown(), flow.made.pendingKey]).toEqual([null, null]);
   });
 
@@ -150,7 +150,7 @@ describe('a recovery key that was confirmed', () => {
     void flow.renewRecoveryKey();
     await flow.keyIsWritten();
     await flow.acknowledgeRecoveryKey();
-    flow.keepRecoveryKey();
+    await flow.keepRecoveryKey();
     expect(flow.shown()).toBe('KEY');
   });
 });
