@@ -106,7 +106,8 @@ function hearChanges(
 /** Under its name only once it is whole, since the holder reads at once. */
 function leaveMessage(folder: string, args: readonly string[]): string {
   const file = join(folder, randomUUID());
-  writeFileSync(file, JSON.stringify(args), { mode: 0o600 });
+  // On a full disk it stays empty, and calls the holder all the same.
+  safely(() => writeFileSync(file, JSON.stringify(args), { mode: 0o600 }), undefined);
   const message = `${file}.json`;
   renameSync(file, message);
   return message;
@@ -119,6 +120,6 @@ function readMessages(folder: string): readonly (readonly string[])[] {
     const file = join(folder, name);
     const message: unknown = safely(() => JSON.parse(readFileSync(file, 'utf8')), null);
     rmSync(file, { force: true });
-    return ARGUMENTS(message) ? [message] : [];
+    return [ARGUMENTS(message) ? message : []];
   });
 }

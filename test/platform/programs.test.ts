@@ -91,6 +91,13 @@ test.each<[string, InstanceLockPorts]>([
   expect(await take()).toBeTypeOf('object');
 });
 
+test('a second start is heard also where a full disk took none of its words', async () => {
+  const { folder, take, told } = await profile({});
+  await take();
+  writeFileSync(join(folder, 'second-starts', 'empty.json'), '');
+  await expect.poll(() => told).toEqual([[]]);
+});
+
 test('a start waits for whoever holds the profile, but not for ever', async () => {
   const clock = manualClock();
   const { folder, take } = await profile({ clock });

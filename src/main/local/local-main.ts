@@ -5,12 +5,9 @@ import { BUILD_VALUES } from '../../shared/build-values.ts';
 import { PRIVATE_SCHEMES } from '../../shared/contracts/private-schemes.ts';
 import { LOCAL_APPLICATION_IDENTITY, localAppUserModelId } from '../../shared/identity.ts';
 import { shellLanguageFrom } from '../../shared/texts/shell-language.ts';
+import { codeOf } from './application/application-core.ts';
 import { RESOURCES } from './build/resources.ts';
-import {
-  isLocalApplicationError,
-  type LocalApplicationCode,
-  LocalApplicationError,
-} from './configuration/application-error.ts';
+import { LocalApplicationError } from './configuration/application-error.ts';
 import type { LocalConfiguration } from './configuration/configuration.ts';
 import { prepareLocalShellBeforeReady } from './front/prepare-local-shell.ts';
 import { createBoundedLog } from './log/bounded-log.ts';
@@ -100,8 +97,7 @@ async function start(): Promise<void> {
   } catch (error) {
     if (error !== config) log('the start failed while Kelvora was being put together');
     tellDeveloper(error);
-    const code = isLocalApplicationError(error) ? error.code : 'LOCAL_APP_START_FAILED';
-    const choice = await askAfterFailedStart(recorded, code);
+    const choice = await askAfterFailedStart(recorded, codeOf(error));
     const end = quitRoad?.endFailedStart ?? endWithoutStop;
     await end(choice);
   }
@@ -130,10 +126,7 @@ async function open(
   await application.start();
 }
 
-async function askAfterFailedStart(
-  shown: Desktop,
-  code: LocalApplicationCode | 'LOCAL_SECOND_COPY',
-): Promise<StartFailureChoice> {
+async function askAfterFailedStart(shown: Desktop, code: string): Promise<StartFailureChoice> {
   try {
     await app.whenReady();
     const language = shellLanguageFrom(app.languages());
