@@ -19,6 +19,7 @@ const files: (() => void)[] = [];
 const visits: string[] = [];
 const { origin: site, close } = await serve((request, response) => {
   visits.push(request.url ?? '');
+  if (request.url === '/unanswered') return;
   if (request.url === '/moved') {
     response.writeHead(302, { location: '/forbidden' }).end();
     return;
@@ -348,6 +349,18 @@ async function crash(page: Page) {
   page.endProcess();
   await gone;
 }
+
+test('of a page that crashes while it still loads nothing else is told after that', async () => {
+  const { page } = desktop.windows.create({ width: 600, height: 400 });
+  const told: string[] = [];
+  page.on('did-finish-load', () => told.push('finished'));
+  page.on('process-gone', () => told.push('gone'));
+  page.load(`data:text/html,<title>early</title><img src="${site}/unanswered">`).catch(() => {});
+  await expect.poll(() => page.title()).toBe('early');
+  await crash(page);
+  await page.load(`${site}/again`);
+  expect(told).toEqual(['gone', 'finished']);
+});
 
 test('after each crash a page from outside has the scripts that every such page is given', async () => {
   const { page } = await shown(`${site}/falling`);

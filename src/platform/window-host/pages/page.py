@@ -262,7 +262,9 @@ class Page(WebPage):
         code = info.errorCode()
         if code == DENIED and not info.url().isLocalFile():
             code = BLOCKED
-        if code < 0:
+        if self.is_empty and self.committed:
+            pass  # It went with its process, which has been told.
+        elif code < 0:
             self._tell("page.failed", code=code, word=info.errorString(), url=url)
         else:
             if not self.committed:
