@@ -189,6 +189,7 @@ export const CODE_SENTENCES: Readonly<Record<string, TextRecord>> = Object.freez
   'signed-out': S.signedOut,
   'pin-changed': UI.pinChanged,
   'pin-not-changed': S.pinNotChanged,
+  'recovery-key-not-replaced': S.recoveryKeyNotReplaced,
   // Removing the workspace
   LOCAL_REMOVAL_WORD_WRONG: S.removalWordWrong,
   LOCAL_REMOVAL_REFUSED: S.removalRefused,

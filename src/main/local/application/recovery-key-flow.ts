@@ -21,12 +21,9 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
   const { options, store, made, stopping, log } = core;
   let making = false;
   let replacesRecoveryKey = false;
-  /** Whoever has written two down can't tell which of them is the good one. */
-  let isEarlierOneKnown = true;
 
   /** Not any more once the confirmation of the next one was cut short, as by a full disk. */
-  const isEarlierGood = () =>
-    isEarlierOneKnown && made.installation?.status().recovery === 'confirmed';
+  const isEarlierGood = () => made.installation?.status().recovery === 'confirmed';
 
   function keep(key: NewRecoveryKey) {
     made.pendingKey = key;
@@ -37,9 +34,7 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     if (making || made.pendingKey) return;
     making = true;
     try {
-      const before = vault.status();
-      replacesRecoveryKey = before.recovery !== 'none';
-      isEarlierOneKnown = !before.hasUnconfirmedSuccessor;
+      replacesRecoveryKey = vault.status().recovery !== 'none';
       const key = await vault.createRecoveryKey();
       if (stopping()) return;
       keep(key);
@@ -110,7 +105,7 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
   async function keepRecoveryKey() {
     const { recoveryKey, mayKeepRecoveryKey, busy } = store.current();
     if (recoveryKey === null || !mayKeepRecoveryKey || busy) return;
-    // First, or they might be asked at once to write down another.
+    // First, or they would be told that the other one was cut short.
     await made.installation?.keepRecoveryKey().catch(() => {});
     made.pendingKey = null;
     store.set({ recoveryKey: null, lastError: null });
@@ -159,9 +154,7 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
         show();
         return;
       }
-      const { recovery, hasUnconfirmedSuccessor } = vault.status();
-      // The program may have ended while a key was written down that opens nothing yet.
-      if (recovery === 'confirmed' && !hasUnconfirmedSuccessor) return;
+      if (vault.status().recovery === 'confirmed') return;
       // Without its database a workspace looks like a first run, and the database may come back.
       if (state === 'first-run' && (await pinIsSet())) return;
       await make(vault).catch(error => log(`no recovery key could be made: ${codeOf(error)}`));

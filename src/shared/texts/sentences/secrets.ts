@@ -38,6 +38,11 @@ export const SECRET_SENTENCES = {
     'Your PIN was not changed, since Kelvora locked first.',
     'لم يتغيّر رمز PIN، لأن Kelvora قُفل قبل ذلك.',
   ),
+  recoveryKeyNotReplaced: p(
+    'מפתח השחזור לא הוחלף, כי Kelvora נסגרה לפני שאישרת את החדש. רק הקודם בתוקף.',
+    'Your recovery key was not replaced, since Kelvora closed before you confirmed the new one. Only the earlier one works.',
+    'لم يتغيّر مفتاح الاسترداد، لأن Kelvora أُغلق قبل أن تؤكد الجديد. المفتاح السابق وحده صالح.',
+  ),
   pinBusy: p(
     'קוד PIN אחר עדיין נבדק. אפשר לנסות שוב עוד רגע.',
     'Another PIN is still being checked. Try again in a moment.',

@@ -18,11 +18,9 @@ type PinState = Awaited<ReturnType<LocalPinStore['state']>>;
 function make({
   pin = 'none',
   recovery = 'unconfirmed',
-  hasUnconfirmedSuccessor = false,
 }: {
   pin?: PinState;
   recovery?: string;
-  hasUnconfirmedSuccessor?: boolean;
 } = {}) {
   let now: LocalAccessState = 'starting';
   let epoch: number | null = null;
@@ -31,7 +29,7 @@ function make({
   const core = applicationCore(applicationOptions(), () => stopped);
   const { made, store } = core;
   made.installation = {
-    status: () => ({ recovery, hasUnconfirmedSuccessor }),
+    status: () => ({ recovery }),
     keepRecoveryKey: async () => {},
     async createRecoveryKey() {
       await new Promise<void>(resolve => {
@@ -132,16 +130,6 @@ describe('a recovery key that was confirmed', () => {
     expect([await renewed, flow.shown()]).toEqual([{ ok: true }, 'KEY']);
     await flow.keepRecoveryKey();
     expect([flow.shown(), flow.made.pendingKey]).toEqual([null, null]);
-  });
-
-  it('is followed by another where the program ended before that was confirmed', async () => {
-    const flow = make({ pin: 'set', recovery: 'confirmed', hasUnconfirmedSuccessor: true });
-    await flow.become('unlocked');
-    await flow.keyIsWritten();
-    expect([flow.shown(), flow.replaces()]).toEqual(['KEY', true]);
-    // Of two that were written down nobody knows which one is good.
-    await flow.keepRecoveryKey();
-    expect(flow.shown()).toBe('KEY');
   });
 
   it('is not kept once the next one has half taken its place', async () => {

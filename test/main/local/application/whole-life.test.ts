@@ -140,6 +140,29 @@ test('whoever deletes the plain files of the vault reads no recovery key', async
   await second.shows(null);
 });
 
+test('whoever had not confirmed a new recovery key when the program ended is told so once', async () => {
+  const computer = await installation();
+  const first = await computer.start();
+  await firstRun(first);
+  await first.application.renewRecoveryKey();
+  await first.shows('recovery-key');
+  await first.application.shutdown();
+
+  const second = await computer.start();
+  await second.shows('locked');
+  await second.application.unlock(PIN);
+  await second.shows('notice');
+  expect(second.state().freshNotices).toEqual(['recovery-key-not-replaced']);
+  second.application.dismissNotices();
+  await second.shows(null);
+  await second.application.shutdown();
+
+  const third = await computer.start();
+  await third.shows('locked');
+  await third.application.unlock(PIN);
+  await third.shows(null);
+});
+
 test("the recovery key that brings back the computer's own key also allows a new PIN", async () => {
   const computer = await installation();
   const first = await computer.start();

@@ -10,13 +10,22 @@ const isRecordingNotice = oneOf<RecordingNotice>([
   'recordingLostAtStop',
 ]);
 
+const KEY_NOT_REPLACED = 'recovery-key-not-replaced';
+
 /** What is said once over the open workspace, until the person has seen it. */
-export function noticeFlow({ store }: ApplicationCore) {
+export function noticeFlow({ store, made }: ApplicationCore) {
   let seen: ReadonlySet<string> = new Set();
+  /** The program ended while the person wrote down a new one, which opens nothing. */
+  const isKeyNotReplaced = () =>
+    made.pendingKey === null && made.installation?.status().hasUnconfirmedSuccessor === true;
   return Object.freeze({
     operations: Object.freeze({
       dismissNotices() {
-        seen = new Set([...seen, ...(store.current().access?.notices ?? [])]);
+        const { access, freshNotices } = store.current();
+        seen = new Set([...seen, ...(access?.notices ?? []), ...freshNotices]);
+        if (freshNotices.includes(KEY_NOT_REPLACED)) {
+          void made.installation?.keepRecoveryKey().catch(() => {});
+        }
         store.set({ freshNotices: Object.freeze([]), recordingNotice: null });
       },
       showRecordingNotice(key: unknown) {
@@ -30,9 +39,8 @@ export function noticeFlow({ store }: ApplicationCore) {
         seen = new Set(notices);
         return Object.freeze([]);
       }
-      return Object.freeze(
-        notices.filter(notice => !seen.has(notice) && !isConnectionNotice(notice)),
-      );
+      const all = isKeyNotReplaced() ? [...notices, KEY_NOT_REPLACED] : notices;
+      return Object.freeze(all.filter(notice => !seen.has(notice) && !isConnectionNotice(notice)));
     },
   });
 }
