@@ -1,3 +1,4 @@
+import { UNKEPT_NOTES_MESSAGE } from '../../src/shared/contracts/account-messages.ts';
 import { guardedAsync } from '../../src/shared/guarded.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { engineOf } from '../shared/engine-calls.ts';
@@ -39,7 +40,9 @@ export const backendProgram: LocalProgram<
     const engine = engineOf(peers.engine);
     const person = await personKeeper(engine);
     const sessions = openSessions(person, secrets.sessionSigning, clock);
-    const notes = followedNotes(engine, clock.now);
+    const notes = followedNotes(engine, clock, hasSome =>
+      port.post({ type: UNKEPT_NOTES_MESSAGE, hasSome }),
+    );
     await removeUnfinished(fileStorageRoot);
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
     const keptFiles = followedFiles(files);

@@ -48,7 +48,7 @@ async function workspace(rootsOf: (stored: Stored) => Promise<WorkspaceRoots> = 
   };
   async function start() {
     await clock.advance(1_000);
-    const notes = followedNotes(engine, clock.now);
+    const notes = followedNotes(engine, clock);
     const remove = (id: string) =>
       state.isKilled ? new Promise<void>(() => {}) : files.remove(id);
     await keepEarlierDraft({ files: { ...files, remove }, engine, notes, clock });

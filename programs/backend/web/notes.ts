@@ -1,38 +1,64 @@
 import type { WebSocket } from 'ws';
-import { keyedQueue } from '../../../src/shared/queues.ts';
+import { keyedQueue, singleFlight } from '../../../src/shared/queues.ts';
+import { type Clock, wait } from '../../../src/shared/timers.ts';
 import type { Engine } from '../../shared/engine-calls.ts';
 import type { Note, NoteChange, NotePlace } from '../../shared/notes.ts';
 import { followers } from './followers.ts';
 
 export type Notes = ReturnType<typeof followedNotes>;
 
+const RETRY_MS = 2_000;
+
 /** The workspace's notes, with every open page kept in step. */
-export function followedNotes(engine: Engine, now: () => number) {
+export function followedNotes(
+  engine: Engine,
+  clock: Clock,
+  /** Without a page nobody else knows of what the disk has not taken. */
+  tellUnkept: (hasSome: boolean) => void = () => {},
+) {
   const pages = followers(follower);
   // Two pages may change one note at once: the last change told is the one that holds.
   const changes = keyedQueue<string>();
   let revision = 0;
   /** Each page tries again, but a lock takes them away before a full or slow disk takes it. */
-  const unkept = new Map<string, string | null>();
+  const unkept = new Map<string, Note | null>();
   let pagesAreGone = false;
+  let isTold = false;
 
   function change(id: string, note: Note | null) {
     const text = note?.text ?? null;
-    unkept.set(id, text);
+    unkept.set(id, note);
     return changes.run(id, async () => {
       await (note ? engine.writeNote(note) : engine.removeNote(id));
-      if (unkept.get(id) === text) unkept.delete(id);
+      if ((unkept.get(id)?.text ?? null) === text) unkept.delete(id);
+      tellRest();
       revision += 1;
       pages.tell({ revision, id, note });
       return revision;
     });
   }
 
+  function tellRest() {
+    const hasRest = pagesAreGone && unkept.size > 0;
+    if (hasRest !== isTold) tellUnkept(hasRest);
+    isTold = hasRest;
+  }
+
+  const keepRest = singleFlight(async () => {
+    while (pagesAreGone && unkept.size > 0) {
+      await wait(clock, RETRY_MS);
+      for (const [id, note] of [...unkept]) {
+        if (pagesAreGone) await change(id, note).catch(() => {});
+      }
+    }
+  });
+
   /** For one page alone: two would write over each other's words. */
   function takeUnkept() {
     if (!pagesAreGone) return [];
     pagesAreGone = false;
-    return Array.from(unkept, ([id, text]) => ({ id, text }));
+    tellRest();
+    return Array.from(unkept, ([id, note]) => ({ id, text: note?.text ?? null }));
   }
 
   return Object.freeze({
@@ -43,7 +69,7 @@ export function followedNotes(engine: Engine, now: () => number) {
     },
     find: engine.findNotes,
     /** Answers the change's revision. Without a moment it counts as changed now. */
-    write: (id: string, text: string, changedAt: string = new Date(now()).toISOString()) =>
+    write: (id: string, text: string, changedAt: string = new Date(clock.now()).toISOString()) =>
       change(id, { id, text, changedAt }),
     remove: (id: string) => change(id, null),
     /** The disk has refused none of what was asked, or taken it since. */
@@ -52,6 +78,8 @@ export function followedNotes(engine: Engine, now: () => number) {
     drop() {
       pagesAreGone = true;
       pages.drop();
+      tellRest();
+      void keepRest();
     },
   });
 }

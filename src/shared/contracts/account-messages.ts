@@ -24,6 +24,9 @@ export const STATEMENT_KEYS_MESSAGE = Object.freeze({
   answer: 'kelvora-local/statement-keys-answer',
 });
 
+/** After a lock: whether the backend program holds notes that no disk has taken yet. */
+export const UNKEPT_NOTES_MESSAGE = 'kelvora-local/unkept-notes';
+
 export const ACCOUNT_OPS = Object.freeze([
   'status',
   'challenge',

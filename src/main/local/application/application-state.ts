@@ -49,6 +49,8 @@ export interface ApplicationState {
   readonly lastError: CodedProblem | null;
   readonly operation: Operation | null;
   readonly result: OperationResult | null;
+  /** The workspace is locked, and the disk has not taken all notes yet. */
+  readonly hasUnkeptNotes?: boolean;
   /** A backup of another computer was chosen at the first run, and waits for its recovery key. */
   readonly firstRestore?: boolean;
   readonly freshNotices: readonly string[];

@@ -11,6 +11,7 @@ import {
   type LockReason,
   SIGN_IN_PURPOSES,
   STATEMENT_KEYS_MESSAGE,
+  UNKEPT_NOTES_MESSAGE,
   type UnlockMethod,
 } from '../../../shared/contracts/account-messages.ts';
 import { MESSAGE } from '../../../shared/contracts/child-protocol.ts';
@@ -39,6 +40,8 @@ const ANSWER_TIMEOUT_MS = 30_000;
 interface AccountChannelOptions {
   /** Asked for the backend; without it no statement can be checked. */
   readonly publishedKeys?: PublishedKeys | undefined;
+  /** The locked workspace has notes that would be lost with the program, or no longer. */
+  readonly onUnkeptNotes?: ((hasSome: boolean) => void) | undefined;
   readonly clock?: Clock | undefined;
 }
 
@@ -48,6 +51,7 @@ interface AccountChannelOptions {
  */
 export class LocalAccountChannel {
   readonly #publishedKeys: PublishedKeys;
+  readonly #onUnkeptNotes: (hasSome: boolean) => void;
   readonly #clock: Clock;
   readonly #readyListeners = listenerList();
   #current: Attachment | null = null;
@@ -55,9 +59,11 @@ export class LocalAccountChannel {
 
   constructor({
     publishedKeys = async () => null,
+    onUnkeptNotes = () => {},
     clock = systemClock,
   }: AccountChannelOptions = {}) {
     this.#publishedKeys = publishedKeys;
+    this.#onUnkeptNotes = onUnkeptNotes;
     this.#clock = clock;
   }
 
@@ -132,6 +138,7 @@ export class LocalAccountChannel {
     handle.onExit(() => {
       attachment.ready = false;
       if (this.#current === attachment) this.#current = null;
+      this.#onUnkeptNotes(false);
       failAll(attachment);
     });
   }
@@ -147,6 +154,8 @@ export class LocalAccountChannel {
       attachment.waiting.get(message.id)?.({ message });
     } else if (message.type === STATEMENT_KEYS_MESSAGE.ask) {
       void this.#tellKeys(attachment.handle, String(message.issuer));
+    } else if (message.type === UNKEPT_NOTES_MESSAGE) {
+      this.#onUnkeptNotes(message.hasSome === true);
     }
   }
 

@@ -3,7 +3,7 @@ import type { QuitBreaksOff } from '../../desktop-shell/desktop-shell-ports.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 
-/** Of a backup or a restore that a quit would end; null: none runs. */
+/** Of what a quit would end, or lose behind a lock, where no page asks; null: nothing. */
 export function breakOffQuestion({
   current,
   onState,
@@ -21,15 +21,16 @@ export function breakOffQuestion({
     question: {
       message: UI[message][language],
       keep: UI.keepKelvoraOpen[language],
-      stop: UI.stopAndCloseKelvora[language],
+      stop: UI[message === 'quitLosesNotes' ? 'close' : 'stopAndCloseKelvora'][language],
     },
     over: over.signal,
   };
 }
 
-function underWay({ operation }: ApplicationState) {
+function underWay({ operation, hasUnkeptNotes }: ApplicationState) {
   // At its last step all is done but the start of what would end.
-  return operation && operation.step !== 'starting' ? QUESTIONS[operation.kind] : null;
+  if (operation && operation.step !== 'starting') return QUESTIONS[operation.kind];
+  return hasUnkeptNotes ? 'quitLosesNotes' : null;
 }
 
 const QUESTIONS = { backup: 'quitStopsBackup', restore: 'quitStopsRestore' } as const;

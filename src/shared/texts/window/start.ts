@@ -88,6 +88,11 @@ export const START_TEXTS = {
     'Your backup is still being restored. Closing Kelvora stops it.',
     'لم تكتمل الاستعادة بعد. إغلاق Kelvora يوقفها.',
   ),
+  quitLosesNotes: p(
+    'הפתקים האחרונים שלך עוד לא נשמרו. ייתכן שהדיסק מלא. סגירת Kelvora מוחקת אותם.',
+    'Your last notes are not saved yet. The disk may be full. Closing Kelvora loses them.',
+    'لم تُحفظ ملاحظاتك الأخيرة بعد. قد يكون القرص ممتلئًا. إغلاق Kelvora يفقدك إياها.',
+  ),
   keepKelvoraOpen: p('להשאיר את Kelvora פתוחה', 'Keep Kelvora open', 'إبقاء Kelvora مفتوحًا'),
   restoringTitle: p(
     'משחזרים מגיבוי',

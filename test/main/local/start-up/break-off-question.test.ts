@@ -3,7 +3,7 @@ import { createStateStore } from '../../../../src/main/local/application/state-s
 import { breakOffQuestion } from '../../../../src/main/local/start-up/break-off-question.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 
-it('asks before a quit ends a backup or a restore, and only as long as it runs', () => {
+it('asks before a quit ends a backup or a restore, or loses notes, and only as long as it would', () => {
   const store = createStateStore({ language: 'en', folderRoad: false, clock: manualClock() });
   const asked = () => breakOffQuestion(store);
   expect(asked()).toBeNull();
@@ -17,4 +17,9 @@ it('asks before a quit ends a backup or a restore, and only as long as it runs',
     expect([question?.over.aborted, asked()]).toEqual([true, null]);
     store.set({ operation: null });
   }
+  store.set({ hasUnkeptNotes: true });
+  const question = asked();
+  expect(question?.question.message).toMatch(/Closing Kelvora loses them/);
+  store.set({ hasUnkeptNotes: false });
+  expect([question?.over.aborted, asked()]).toEqual([true, null]);
 });

@@ -55,6 +55,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
   const unlisten = [making.listen(client), client.onChange(mailAfterSignIn.noteAccountChanged)];
 
   const channel = new LocalAccountChannel({
+    onUnkeptNotes: hasUnkeptNotes => core.store.set({ hasUnkeptNotes }),
     publishedKeys: publishedKeys(options.transportTo([made.settings.serviceOrigin])),
   });
   const pins = localPinStore({
