@@ -47,7 +47,8 @@ export function followedNotes(
   const keepRest = singleFlight(async () => {
     while (pagesAreGone && unkept.size > 0) {
       await wait(clock, RETRY_MS);
-      for (const [id, note] of [...unkept]) {
+      // Each as it stands by then: the person may have come back and written on.
+      for (const [id, note] of unkept) {
         if (pagesAreGone) await change(id, note).catch(() => {});
       }
     }
