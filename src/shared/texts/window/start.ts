@@ -91,7 +91,7 @@ export const START_TEXTS = {
   quitLosesNotes: p(
     'הפתקים האחרונים שלך עוד לא נשמרו. ייתכן שהדיסק מלא. סגירת Kelvora מוחקת אותם.',
     'Your last notes are not saved yet. The disk may be full. Closing Kelvora loses them.',
-    'لم تُحفظ ملاحظاتك الأخيرة بعد. قد يكون القرص ممتلئًا. إغلاق Kelvora يفقدك إياها.',
+    'لم تُحفظ ملاحظاتك الأخيرة بعد. قد يكون القرص ممتلئًا. إذا أغلقت Kelvora فستفقدها.',
   ),
   keepKelvoraOpen: p('להשאיר את Kelvora פתוחה', 'Keep Kelvora open', 'إبقاء Kelvora مفتوحًا'),
   restoringTitle: p(
