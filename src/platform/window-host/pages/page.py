@@ -366,16 +366,21 @@ class Page(WebPage):
         )
         if made is not None:
             catch_up(lambda: made in pages)
-            # The engine makes the settings of such a page only with a load from here, and an older one
-            # ends where its opener writes into it before. In a newer one this load would take the place
-            # of what the opener itself loads there, unless it came first.
-            if not LOADS_FIRST:
-                request.openIn(pages[made])
-            pages[made].load(QtCore.QUrl("about:blank"))
+            page = pages[made]
+            is_blank = request.requestedUrl().scheme() in ("", "about", "javascript")
+            # The engine makes the settings of such a page only with an order from here, and an older one
+            # ends where its opener writes into it before. A load would take the place of what the opener
+            # itself loads: in a newer one unless it comes first, in an older one on a busy computer.
             if LOADS_FIRST:
-                request.openIn(pages[made])
-            if request.requestedUrl().scheme() in ("", "about", "javascript"):
-                pages[made].triggerAction(Action.Stop)
+                page.load(QtCore.QUrl("about:blank"))
+            request.openIn(page)
+            if not LOADS_FIRST and is_blank:
+                page.load(QtCore.QUrl("about:blank"))
+            elif not LOADS_FIRST:
+                page.runJavaScript("")
+                page.triggerAction(Action.Reload)  # Of nothing.
+            if is_blank:
+                page.triggerAction(Action.Stop)
 
     def _closes(self):
         """It lets go, or wants to by itself, as a popup may."""
