@@ -87,9 +87,9 @@ export const START_SENTENCES = {
     'انقطعت عملية استعادة ولم يمكن إتمامها. عادت مساحة عملك كما كانت قبلها.',
   ),
   diskFull: p(
-    'הכונן שבו נמצאת סביבת העבודה מלא. יש לפנות בו מקום ולפתוח שוב את Kelvora.',
-    'The drive that holds your workspace is full. Free up space on it and open Kelvora again.',
-    'القرص الذي توجد عليه مساحة عملك ممتلئ. أفرغ مساحة عليه وافتح Kelvora من جديد.',
+    'הכונן שבו נמצאת סביבת העבודה מלא. יש לפנות בו מקום ולנסות שוב.',
+    'The drive that holds your workspace is full. Free up space on it and try again.',
+    'القرص الذي توجد عليه مساحة عملك ممتلئ. أفرغ مساحة عليه وحاول مرة أخرى.',
   ),
   folderRefused: p(
     'Kelvora לא הצליחה לקרוא או לשנות קבצים בתיקייה של סביבת העבודה. צריך לבדוק את ההרשאות של התיקייה ושהכונן לא מוגן מפני כתיבה, ואז לפתוח שוב את Kelvora.',
