@@ -177,10 +177,12 @@ test('a note in hand is there again after a lock, one that was closed stays clos
   xdotool('key', 'Escape');
   await expect.poll(open).toBeNull();
   // The keyboard goes on from there.
-  xdotool('key', 'Tab');
-  await expect.poll(open).toContain('comes!x');
-  xdotool('key', 'Escape');
-  await expect.poll(open).toBeNull();
+  for (const key of ['Tab', 'Return']) {
+    xdotool('key', key);
+    await expect.poll(open).toContain('comes!x The');
+    xdotool('key', 'Escape');
+    await expect.poll(open).toBeNull();
+  }
   await page.run("document.querySelector('nav [title=Notes]').click()");
   expect(await open()).toBeNull();
   await expect.poll(desk).toContain('isClosed');

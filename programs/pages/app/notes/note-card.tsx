@@ -85,7 +85,12 @@ export function NoteCard({
       // A press beside the text leaves the keyboard in it.
       onMouseDown={event => isInUse(event.target) || event.preventDefault()}
       onKeyDown={event => {
-        if (isOpen && event.key === 'Escape' && !event.defaultPrevented) close();
+        if (event.defaultPrevented) return;
+        if (isOpen && event.key === 'Escape') close();
+        if (event.key !== 'Enter' || event.target !== card.current) return;
+        // Else it would begin a line in the text.
+        event.preventDefault();
+        field.current?.focus();
       }}
       // Below a hand that still presses, the text would move and be selected.
       onFocusIn={({ target, currentTarget }) =>
