@@ -2,6 +2,7 @@ import type { Window } from '../../platform/windows.ts';
 import { errorName } from '../../shared/coded-error.ts';
 import { guarded, type Log } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
+import type { Clock } from '../../shared/timers.ts';
 import type { MainWindowMaker } from '../main-window/main-window.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
@@ -25,8 +26,12 @@ interface MainWindowShowingPorts {
   readonly setLanguage: () => Promise<void>;
   readonly workGuard: Pick<WorkGuard, 'whenDone' | 'leaveAtOnce'>;
   readonly recording: () => RunningRecording;
+  readonly clock: Pick<Clock, 'after'>;
   readonly log: Log;
 }
+
+/** A page that has not come by then is loaded anew; the next time it has twice as long. */
+const PAGE_COMES_WITHIN_MS = 15_000;
 
 interface ReloadOptions {
   readonly staysHidden?: boolean;
@@ -37,7 +42,7 @@ export type MainWindowShowing = ReturnType<typeof mainWindowShowing>;
 
 /** Brings the open workspace on the screen. A lock that comes at any wait wins. */
 export function mainWindowShowing(ports: MainWindowShowingPorts) {
-  const { gate, mainWindow, fullScreen, shellWindow, log } = ports;
+  const { gate, mainWindow, fullScreen, shellWindow, clock, log } = ports;
   const made = listenerList<[window: Window]>();
   const shown = listenerList();
   /** The unlock for which a window is being made. */
@@ -85,7 +90,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     showWhenLoaded(window);
   }
 
-  function showWhenLoaded(window: Window) {
+  function showWhenLoaded(window: Window, withinMs = PAGE_COMES_WITHIN_MS) {
     endHandOff();
     const mayGoOn = sameUnlock();
     const listeners = [
@@ -96,6 +101,11 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
         if (mayGoOn() && mainWindow.getMainWindow() === window) comeUp(window);
       }),
       window.on('closed', endHandOff),
+      clock.after(withinMs, () => {
+        log('local-shell the page of the workspace did not come: LOCAL_MAIN_WINDOW_LATE');
+        showWhenLoaded(window, withinMs * 2);
+        mainWindow.reload(ports.workGuard.leaveAtOnce());
+      }),
     ];
     handOff = {
       window,

@@ -70,6 +70,24 @@ it('takes the window that was made ready, unless it was thrown away or a lock ca
   expect(windows()).toEqual([card]);
 });
 
+it('loads a page that does not come once more, and shows it then', async () => {
+  const { port, host, settle, clock } = await desktopShellRig();
+  host.reply('page.load', () => null);
+  port.show();
+  await settle();
+  host.reply('page.load', ({ page, load, url }) => {
+    host.fire('page.started', { page, url, load });
+    host.fire('page.went', { page, url, inPlace: false, canGoBack: false, canGoForward: false });
+    host.fire('page.finished', { page });
+    return null;
+  });
+  expect(port.windowShown()).toBe(false);
+  await clock.advance(15_000);
+  expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 2]);
+  await clock.advance(60_000);
+  expect(host.asked('page.load')).toHaveLength(2);
+});
+
 it('shows no workspace that was sent away while its page loaded, until it is wanted again', async () => {
   const { port, host, settle, clock } = await desktopShellRig();
   let load = () => {};
