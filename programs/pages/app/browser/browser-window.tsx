@@ -38,11 +38,11 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
   useEffect(() => hearBrowserKeys({ program, desk, tabs }), []);
   useEffect(() => tasks.onChange(tabs.closeEmpty), []);
   const isFront = desk.front()?.id === window.id;
+  const isPressed = usePressBehind(desk, window);
   // Whoever comes back to the browser goes on in its page, unless they press something around it.
   useEffect(() => {
     const view = tabs.chosen()?.view;
-    const isPressed = document.querySelector('.desk-window.browser :active') !== null;
-    if (!isFront || isPressed || view?.page().typed !== null) return;
+    if (!isFront || isPressed() || view?.page().typed !== null) return;
     // The desk has given it to the last field, which would keep its selection in grey.
     const { activeElement: field } = document;
     if (field instanceof HTMLInputElement && view.page().address !== '') field.blur();
@@ -59,6 +59,24 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
       {tab && <Room key={tab.id} {...{ tab, desk, tabs }} {...room} />}
     </DeskWindowFrame>
   );
+}
+
+/** Whether a press in the room has just brought it forward; by then a short one is over. */
+function usePressBehind(desk: Desk, { id }: DeskWindow): () => boolean {
+  const isPressed = useRef(false);
+  useEffect(() => {
+    const hear = ({ target }: PointerEvent) => {
+      const isHere = target instanceof Element && target.closest('.desk-window.browser') !== null;
+      isPressed.current = isHere && desk.front()?.id !== id;
+    };
+    addEventListener('pointerdown', hear, { capture: true });
+    return () => removeEventListener('pointerdown', hear, { capture: true });
+  }, []);
+  return () => {
+    const was = isPressed.current;
+    isPressed.current = false;
+    return was;
+  };
 }
 
 /** A hand that misses the cross of the window above lands here, and a lock forgets what was closed. */
