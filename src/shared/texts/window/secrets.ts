@@ -88,9 +88,9 @@ export const SECRET_TEXTS = {
     'لاختيار رمز PIN جديد، أدخل مفتاح الاسترداد أولًا.',
   ),
   pinSetupProofFirst: p(
-    'כדי לבחור קוד PIN, יש להקליד תחילה את מפתח השחזור. אחרי שחזור במחשב חדש, זה המפתח שפתח את הגיבוי.',
-    'To choose a PIN, first type your recovery key. After a restore on a new computer, it is the key that opened the backup.',
-    'لاختيار رمز PIN، أدخل مفتاح الاسترداد أولًا. بعد الاستعادة على حاسوب جديد، هو المفتاح الذي فتح النسخة الاحتياطية.',
+    'כדי לבחור קוד PIN, יש להקליד תחילה את מפתח השחזור: זה שהוצג כאן בהתחלה, או זה שפתח את הגיבוי ששוחזר כאן.',
+    'To choose a PIN, first type your recovery key: the one that was shown here at the beginning, or the one that opened the backup restored here.',
+    'لاختيار رمز PIN، أدخل مفتاح الاسترداد أولًا: المفتاح الذي عُرض هنا في البداية، أو الذي فتح النسخة الاحتياطية المستعادة هنا.',
   ),
   useRecoveryKey: p(
     'המשך עם מפתח השחזור',
