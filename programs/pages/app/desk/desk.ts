@@ -50,9 +50,12 @@ export const DESK_WINDOW = {
   /** Of the browser alone. */
   tabs: nullable(isKeptTabs),
 };
-/** The text in which the person wrote last, by its own name, and where in it. */
+/**
+ * The text in which the person wrote last, by its own name, and where in it: how much stands behind
+ * that place is still so when the text is kept a little longer than this.
+ */
 export const WRITTEN = {
-  written: record({ text: text(40), at: whole(0) }, { isClosed: isBoolean }),
+  written: record({ text: text(40), at: whole(0) }, { behind: whole(0), isClosed: isBoolean }),
 };
 export const isDeskWindow = record(DESK_WINDOW, WRITTEN);
 export type DeskWindow = Guarded<typeof isDeskWindow>;

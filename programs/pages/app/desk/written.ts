@@ -71,7 +71,9 @@ export function useWrittenBefore(room: Room, show: (written: Written) => void, i
  */
 export function useCaret(field: RefObject<HTMLTextAreaElement | null>, room: Room, text: string) {
   const follow = () => {
-    if (field.current) keep(room, { text, at: field.current.selectionEnd });
+    if (!field.current) return;
+    const { selectionEnd: at, value } = field.current;
+    keep(room, { text, at, behind: value.length - at });
   };
   useLayoutEffect(() => {
     const acts = ['input', 'keyup', 'pointerup'];

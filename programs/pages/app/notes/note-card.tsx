@@ -179,7 +179,8 @@ function endOf(line: string | undefined, text: string): number | null {
 }
 
 /** Where the person wrote last, if it was in this note. */
-function lastCaretIn({ id }: Note): number | null {
+function lastCaretIn({ id, text }: Note): number | null {
   const last = lastWritten.in('notes');
-  return last?.text === id ? last.at : null;
+  if (last?.text !== id) return null;
+  return last.behind === undefined ? last.at : Math.max(0, text.length - last.behind);
 }
