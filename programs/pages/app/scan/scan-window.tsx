@@ -110,6 +110,7 @@ function ScanForm({ scans, scanners }: ScanFormProps) {
       <button ref={begin} type="submit" class="primary" disabled={scans.state() !== 'resting'}>
         {texts.scanNow}
       </button>
+      <small>{texts.footOfSheet}</small>
     </form>
   );
 }

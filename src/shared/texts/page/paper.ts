@@ -39,6 +39,11 @@ export const PAPER_TEXTS = {
   onGlass: p('על הזכוכית', 'On the glass', 'على الزجاج'),
   inFeeder: p('במזין', 'In the feeder', 'في وحدة التغذية'),
   bothSides: p('במזין, משני הצדדים', 'In the feeder, both sides', 'في وحدة التغذية، على الوجهين'),
+  footOfSheet: p(
+    'בדף A4 שני הסנטימטרים התחתונים אינם נסרקים.',
+    'Of an A4 sheet the lowest 2 cm are not scanned.',
+    'في ورقة A4 لا يُمسح السنتيمتران الأخيران في الأسفل.',
+  ),
   colours: p('צבעים', 'Colours', 'الألوان'),
   colour: p('צבעוני', 'Colour', 'ملوّن'),
   grey: p('גווני אפור', 'Grey', 'تدرّج رمادي'),
