@@ -146,7 +146,8 @@ test.each<{ why: string; end: (run: WholeProgram) => void; installs?: true; code
       return new Promise(() => {});
     }),
   });
-  await run.shows('recovery-key');
+  // Its card goes soon: only the first program in a process gets as far as a session of its own.
+  await expect.poll(() => run.log).toContain('a recovery key is shown');
   await expect.poll(() => run.log).toContain('update: ready (downloaded and checked)');
   await end(run);
   await expect.poll(() => run.exits).toEqual([code]);
