@@ -72,8 +72,9 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
   async function mayLeave(kept: Promise<void>, isMeant: KindRule): Promise<boolean> {
     const otherwise = kept.then(() => 'leave' as const);
     if ((await within(otherwise, SILENT_MS, { clock })).end === 'done') return true;
-    const answers = { stay: texts.stay, leave: texts.leave };
     const names = tasks.names(isMeant);
+    // Not everybody is about to leave: another language breaks it off too.
+    const answers = { stay: texts.stay, leave: names.length > 0 ? texts.breakOff : texts.leave };
     const notDone = filled(texts.notDoneQuestion, { names: someNames(names) });
     const why = notes.view().state === 'noRoom' ? `${texts.noRoom} ` : '';
     const message = names.length > 0 ? notDone : why + texts.notKeptQuestion;

@@ -64,5 +64,6 @@ export const WORKSPACE_TEXTS = {
     'لم يكتمل بعد: {names}',
   ),
   stay: p('להישאר כאן', 'Stay here', 'البقاء هنا'),
+  breakOff: p('להפסיק בכל זאת', 'Stop anyway', 'الإيقاف على أي حال'),
   leave: p('לצאת בכל זאת', 'Leave anyway', 'الخروج على أي حال'),
 };
