@@ -15,6 +15,17 @@ test.each([
   expect(shownText(bytes, 'he')).toBe(text);
 });
 
+test.each([
+  ['ar', 'שלום', [249, 236, 229, 237]],
+  ['he', 'ميزانية العامة', [227, 237, 210, 199, 228, 237, 201, 32, 199, 225, 218, 199, 227, 201]],
+  ['en', 'Größe, créée', [71, 114, 246, 223, 101, 44, 32, 99, 114, 233, 233, 101]],
+] as const)(
+  'whoever reads %s finds %s in an old file as it was written',
+  (language, text, bytes) => {
+    expect(shownText(Uint8Array.from(bytes), language)).toBe(text);
+  },
+);
+
 test('a line that the engine would lay out for a minute becomes several', () => {
   const text = `${'😀'.repeat(12_000)}\nshort`;
   const shown = shownText(utf8(text), 'he') ?? '';

@@ -19,8 +19,18 @@ function textOf(beginning: Uint8Array, language: InterfaceLanguage): string | nu
   const [first, second] = beginning;
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(beginning);
   if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(beginning);
-  const text = utf8(beginning) ?? new TextDecoder(OLD_LETTERS[language]).decode(beginning);
+  const text = utf8(beginning) ?? oldText(beginning, language);
   return text.includes('\0') ? null : text;
+}
+
+/** Whatever language the person reads the workspace in, their papers may be in another. */
+function oldText(bytes: Uint8Array, language: InterfaceLanguage): string {
+  const readAs = (letters: InterfaceLanguage) =>
+    new TextDecoder(OLD_LETTERS[letters]).decode(bytes);
+  const [hebrew, arabic] = [readAs('he'), readAs('ar')];
+  // Hebrew has none where Arabic has many of its letters.
+  if (/[א-ת]{3}/.test(hebrew) && !hebrew.includes('\ufffd')) return hebrew;
+  return /[\u0621-\u064a]{3}/.test(arabic) ? arabic : readAs(language);
 }
 
 /** The last letter may be cut off. */
