@@ -102,7 +102,10 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
       }),
       window.on('closed', endHandOff),
       clock.after(withinMs, () => {
-        log('local-shell the page of the workspace did not come: LOCAL_MAIN_WINDOW_LATE');
+        const { page } = window;
+        const at = page.url() === '' ? 'nowhere yet' : 'elsewhere';
+        const how = page.isLoading() ? 'loading' : 'at rest';
+        log(`local-shell the workspace's page is ${at}, ${how}: LOCAL_MAIN_WINDOW_LATE`);
         showWhenLoaded(window, withinMs * 2);
         mainWindow.reload(ports.workGuard.leaveAtOnce());
       }),
