@@ -66,8 +66,8 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
   await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);
   await page.run("document.querySelectorAll('.note .delete')[1].click()");
   await expect.poll(texts).toEqual(['Note 0. abc', 'Note 2. ', 'Note 3. ']);
-  // In a note in which nothing was typed.
-  await page.run("document.querySelectorAll('textarea')[2].focus()");
+  // Also from the note in which they had typed before.
+  await page.run("document.querySelector('textarea').focus()");
   xdotool('key', 'ctrl+z', 'ctrl+z');
   await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);
   await expect.poll(() => held.get(idOf(1))).toBe('Note 1. ');

@@ -5,9 +5,11 @@ import { systemClock } from '../../../../src/shared/timers.ts';
 import { Act } from '../desk/acts.tsx';
 import { InFront } from '../desk/desk-window.tsx';
 import { tell } from '../desk/notices.tsx';
+import { isModalOpen } from '../desk/question.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { lastWritten, useWrittenBefore } from '../desk/written.ts';
 import { printText } from '../paper/printed.tsx';
+import { isCommand } from '../typing/pressed.ts';
 import { useChanges } from '../use-changes.ts';
 import { wanted } from '../wanted.ts';
 import { windowMemory } from '../window-memory.ts';
@@ -51,6 +53,18 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   const place = useRef<HTMLElement>(null);
   // An open note takes the keyboard, which belongs to the room in front.
   const isInFront = useContext(InFront);
+  // As long as it is offered nothing was written since: first, or another note would lose its last line.
+  useEffect(() => {
+    if (!offersUndo || !isInFront) return;
+    const hear = (event: KeyboardEvent) => {
+      if (!isCommand(event, 'z') || isModalOpen()) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      if (!event.repeat) undo();
+    };
+    addEventListener('keydown', hear, { capture: true });
+    return () => removeEventListener('keydown', hear, { capture: true });
+  }, [offersUndo, isInFront]);
   useWrittenBefore('notes', ({ text }) => setInHand(text), isInFront);
   const offer = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
