@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument, rgb } from 'pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
+import { DESK_FILE } from '../../programs/shared/desk.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { keyboardIn } from './page-acts.ts';
@@ -115,6 +116,62 @@ test('a film that cannot be shown is left by Escape too', async () => {
   await expect.poll(() => read('document.activeElement.innerText')).toMatch('cannot be shown');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('film.mkv');
+});
+
+/** Of one tone, as long as a song. */
+function song(seconds: number): Buffer {
+  const rate = 8000;
+  const head = Buffer.alloc(44);
+  head.write('RIFF');
+  head.writeUInt32LE(36 + seconds * rate, 4);
+  head.write('WAVEfmt ', 8);
+  for (const [at, value] of [
+    [16, 16],
+    [24, rate],
+    [28, rate],
+    [40, seconds * rate],
+  ] as const)
+    head.writeUInt32LE(value, at);
+  for (const [at, value] of [
+    [20, 1],
+    [22, 1],
+    [32, 1],
+    [34, 8],
+  ] as const)
+    head.writeUInt16LE(value, at);
+  head.write('data', 36);
+  return Buffer.concat([head, Buffer.alloc(seconds * rate, 128)]);
+}
+
+test('after a lock the open song waits where it was, and one that was closed stays closed', async () => {
+  workspace.keep(MANY + 2, 'song.wav', song(200));
+  const desk = () => String(workspace.files.get(DESK_FILE));
+  async function lock() {
+    await run('sessionStorage.clear()');
+    await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+    await expect.poll(() => read('document.querySelector(".files-room") !== null')).toBe(true);
+  }
+  await lock();
+  await keyboardIn(main());
+  xdotool('key', 'ctrl+f');
+  await expect.poll(() => read('document.activeElement.type')).toBe('search');
+  xdotool('type', 'song');
+  xdotool('key', 'Return');
+  const playing = () => read('document.querySelector("audio")?.paused === false');
+  await expect.poll(playing).toBe(true);
+  await run('document.querySelector("audio").currentTime = 100');
+  await expect.poll(desk).toContain('"at":100');
+
+  await lock();
+  await expect.poll(() => read('document.querySelector("audio")?.currentTime')).toBe(100);
+  expect(await playing()).toBe(false);
+  // The keyboard is there too.
+  await keyboardIn(main());
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('song.wav');
+  await expect.poll(desk).toContain('isClosed');
+  await lock();
+  await expect.poll(() => read('document.querySelector(".kept-files") !== null')).toBe(true);
 });
 
 test('who looks for a document that another program opens finds its row, which says how that goes', async () => {

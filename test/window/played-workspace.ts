@@ -1,6 +1,7 @@
 import type { IncomingMessage, RequestListener } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import type { WebSocket } from 'ws';
+import { showFile } from '../../programs/backend/web/send-file.ts';
 import { PANEL_PLACES } from '../../programs/pages/app/panels/panel-places.ts';
 import { readPageFiles } from '../../programs/pages/page-files.ts';
 import { pageHtml } from '../../programs/pages/page-html.ts';
@@ -69,6 +70,15 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   }
 
   const listener: RequestListener = (request, response) => {
+    const shown = files.get(request.url?.split('/')[3] ?? '');
+    if (shown && request.headers.range) {
+      const read = async function* (start?: number, end?: number) {
+        yield Buffer.from(shown.subarray(start, end));
+      };
+      const file = { length: shown.length, read, close: async () => {} };
+      // The person went on to another place before this part was whole.
+      return void showFile(request, response, file, request.url ?? '').catch(() => {});
+    }
     answer(request).then(
       ([status, body, type]) =>
         response.writeHead(status, type ? { 'content-type': type } : {}).end(body),

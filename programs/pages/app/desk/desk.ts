@@ -52,7 +52,8 @@ export const DESK_WINDOW = {
 };
 /**
  * The text in which the person wrote last, by its own name, and where in it: how much stands behind
- * that place is still so when the text is kept a little longer than this.
+ * that place is still so when the text is kept a little longer than this. Of Files it is the file that
+ * is open, and how many seconds of it were played.
  */
 export const WRITTEN = {
   written: record({ text: text(40), at: whole(0) }, { behind: whole(0), isClosed: isBoolean }),

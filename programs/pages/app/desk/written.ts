@@ -21,10 +21,11 @@ const changed = listenerList();
 
 const earlierIn = (room: Room) => earlier.now().find(window => window.room === room)?.written;
 
-/** In which text of a room the person wrote last, and where in it. */
+/** In which text of a room the person wrote last, or which of its files is open, and where in it. */
 export const lastWritten = Object.freeze({
   in: (room: Room): Written | undefined => places.get(room) ?? earlierIn(room),
   bringBack: earlier.become,
+  keep,
   /** They are through with it for now: it is not shown by itself again. */
   close(room: Room) {
     const last = lastWritten.in(room);

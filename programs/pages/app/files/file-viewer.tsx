@@ -13,11 +13,14 @@ import { isCommand } from '../typing/pressed.ts';
 import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { openFile } from './open-file.ts';
 import { shownText } from './shown-text.ts';
 
 interface FileViewerProps {
   readonly file: KeptFile;
   readonly files: KeptFiles;
+  /** Where it stood when it was open before, in seconds: it waits there until it is played. */
+  readonly from: number | undefined;
   readonly saveCopy: () => void;
   /** To the one before or after it; absent where there is none. */
   readonly back?: (() => void) | undefined;
@@ -31,6 +34,7 @@ interface FileViewerProps {
 export function FileViewer({
   file,
   files,
+  from,
   saveCopy,
   back,
   next,
@@ -39,8 +43,10 @@ export function FileViewer({
 }: FileViewerProps) {
   const viewer = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
-    const used = viewer.current?.querySelector<HTMLElement>('audio, video, iframe');
-    (used ?? viewer.current)?.focus();
+    // One that is there again after a lock may lie beside the text in which the person writes.
+    if (!viewer.current?.closest('.front')) return;
+    const used = viewer.current.querySelector<HTMLElement>('audio, video, iframe');
+    (used ?? viewer.current).focus();
   }, [file.id]);
   // By the engine's own button above it.
   useEffect(() => kelvora?.onShortcut(name => name === 'save' && saveCopy()), [file.id]);
@@ -59,7 +65,14 @@ export function FileViewer({
     act();
   };
   return (
-    <section ref={viewer} class="file-viewer" tabIndex={-1} aria-label={file.name} onKeyDown={hear}>
+    <section
+      ref={viewer}
+      class="file-viewer"
+      tabIndex={-1}
+      data-first
+      aria-label={file.name}
+      onKeyDown={hear}
+    >
       <div class="tools">
         <Tool name={texts.backToFiles} act={close} drawn="M13 8H3m4.5-4.5L3 8l4.5 4.5" turns />
         <h2>
@@ -69,7 +82,7 @@ export function FileViewer({
         <Tool name={texts.previous} isOff={!back} act={() => back?.()} drawn={SIGNS.up} />
         <Tool name={texts.next} isOff={!next} act={() => next?.()} drawn={SIGNS.down} />
       </div>
-      <Content key={file.id} file={file} files={files} />
+      <Content key={file.id} {...{ file, files, from }} />
       {children}
     </section>
   );
@@ -85,29 +98,35 @@ function printShown(viewer: HTMLElement | null) {
 const isLongText = (target: EventTarget | null) =>
   target instanceof HTMLPreElement && target.scrollHeight > target.clientHeight;
 
-/** A copy on the computer is saved from the tools above. */
-const CONTROLS = {
+type Played = TargetedEvent<HTMLMediaElement>;
+
+const player = (id: string, from: number | undefined) => ({
   controls: true,
-  autoplay: true,
+  autoplay: from === undefined,
+  // A copy on the computer is saved from the tools above.
   controlsList: 'nodownload',
-  onLoadedMetadata: findLength,
-};
+  onLoadedMetadata: ({ currentTarget }: Played) => begin(currentTarget, from),
+  onTimeUpdate: ({ currentTarget }: Played) => openFile.playedTo(id, currentTarget.currentTime),
+});
 
 /** A recording does not say how long it is: until its end was once reached nobody can look for a place in it. */
-function findLength({ currentTarget: media }: TargetedEvent<HTMLMediaElement>) {
-  if (media.duration !== Number.POSITIVE_INFINITY) return;
+function begin(media: HTMLMediaElement, from: number | undefined) {
+  if (media.duration !== Number.POSITIVE_INFINITY) {
+    if (from) media.currentTime = from;
+    return;
+  }
   media.addEventListener(
     'seeked',
     () => {
-      media.currentTime = 0;
-      void media.play();
+      media.currentTime = from ?? 0;
+      if (from === undefined) void media.play();
     },
     { once: true },
   );
   media.currentTime = Number.MAX_SAFE_INTEGER;
 }
 
-function Content({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
+function Content({ file, files, from }: Pick<FileViewerProps, 'file' | 'files' | 'from'>) {
   const [isBroken, setBroken] = useState(false);
   const address = files.addressOf(file);
   const shown = { src: address, onError: () => setBroken(true) };
@@ -125,9 +144,9 @@ function Content({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
     case 'pdf':
       return <iframe src={address} title={file.name} />;
     case 'sound':
-      return <audio {...shown} {...CONTROLS} />;
+      return <audio {...shown} {...player(file.id, from)} />;
     case 'film':
-      return <video {...shown} {...CONTROLS} />;
+      return <video {...shown} {...player(file.id, from)} />;
     case 'text':
       return <TextContent file={file} files={files} />;
   }

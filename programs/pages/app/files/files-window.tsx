@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import { Act } from '../desk/acts.tsx';
 import { TasksOf } from '../tasks/task-rows.tsx';
 import type { Task } from '../tasks/tasks.ts';
@@ -13,6 +13,7 @@ import { fileActs } from './file-acts.ts';
 import { FileViewer } from './file-viewer.tsx';
 import { FilesList } from './files-list.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { openFile } from './open-file.ts';
 import { saveCopy } from './save-copy.ts';
 
 /** By its id. */
@@ -28,7 +29,9 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
   useChanges(copies?.onChange ?? unchanged);
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   /** In the place of the list. */
-  const [shown, setShown] = useState<string | null>(null);
+  const [shown, setShown] = useState(openFile.before);
+  // Whoever closes the room closes it too.
+  useEffect(() => () => openFile.become(null), []);
   const [last, setLast] = useState<string | null>(null);
   const kept = files.all();
   const state = files.state();
@@ -41,18 +44,19 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     });
   const dropped = useDroppedFiles(given => void addFiles(files, given));
   const show = (id: string | null) => {
-    setShown(id);
-    setLast(id ?? shown);
+    openFile.become(id);
+    setShown(id === null ? null : { id });
+    setLast(id ?? shown?.id ?? null);
   };
   wantedFile.use(id => {
     const wanted = kept?.find(file => file.id === id);
     if (!wanted) return;
     // Of one that another program opens, its row says what becomes of it.
-    setShown(null);
+    show(null);
     setLast(id);
     fileActs(wanted, { files, copies, show })[0]?.act();
   });
-  const at = kept?.findIndex(({ id }) => id === shown) ?? -1;
+  const at = kept?.findIndex(({ id }) => id === shown?.id) ?? -1;
   const file = kept?.[at];
   const room = `files-room ${dropped.isAbove ? 'takes-files' : ''}`;
   if (kept && file) {
@@ -61,6 +65,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
       <div class={`${room} shows-file`} {...dropped.listeners}>
         <FileViewer
           {...{ file, files }}
+          from={shown?.from}
           saveCopy={() => void saveCopy(file, files, copies)}
           back={to(kept[at - 1])}
           next={to(kept[at + 1])}
