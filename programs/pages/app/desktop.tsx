@@ -41,13 +41,14 @@ const desk = openDesk({
 });
 const tabs = kelvora && programTabs(kelvora, desk);
 const rooms = openRooms();
-const { notes, findNotes, kept, tasks, mailboxes, files } = rooms;
+const { notes, findNotes, kept, copies, tasks, mailboxes, files } = rooms;
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, notes });
 const { keepDesk } = rememberDesk({ desk, elsewhere, written: lastWritten, files, clock });
 followBrokenOff({
   files: kept,
   showFiles: () => desk.open('files'),
   download: source => tabs?.download(source),
+  copies,
 });
 shareTasks(tasks);
 if (kelvora) {

@@ -92,7 +92,7 @@ export function openRooms() {
   followNotes(notes);
 
   return Object.freeze({
-    ...{ notes, findNotes, files, kept, tasks, mailboxes },
+    ...{ notes, findNotes, files, kept, copies, tasks, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
     content: ({ recorder, player }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,

@@ -20,6 +20,13 @@ function following() {
       files: kept,
       showFiles() {},
       download: ({ address }) => asked.push(address),
+      copies: {
+        isUnderWay: () => false,
+        async copy(files) {
+          asked.push(...files.map(({ name }) => name));
+          return true;
+        },
+      },
     });
   follow();
   return {
@@ -79,6 +86,19 @@ it('a download is told only where the next page hears nothing of it, and can be 
   expect(tell.mock.lastCall?.[0]).not.toContain('made by its page');
   for (const { acts } of tasks.all()) acts[0]?.act();
   expect([shown(), asked]).toEqual([[], ['https://a.example/']]);
+});
+
+it('of a copy that a lock broke off the rest can be copied, and nothing twice', async () => {
+  const { kept, clock, otherPage, broken, tasks, asked } = following();
+  for (const name of ['one', 'two', 'three']) await kept.add(name, new Blob(['1']));
+  const copy = otherPage.tasks.begin('copy', ['one', 'two', 'three']);
+  await clock.advance(400);
+  copy.left(['two', 'three']);
+  await broken();
+  const [again] = tasks.all()[0]?.acts ?? [];
+  expect(again?.name).toBe('Try again');
+  again?.act();
+  expect(asked.sort()).toEqual(['three', 'two']);
 });
 
 it('of a download that was too large the next page says so, and offers no other try', async () => {

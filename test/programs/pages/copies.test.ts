@@ -77,7 +77,8 @@ it('one that fails stays known with what it had not reached, until the person ta
     expect.stringMatching('Film'),
     expect.stringMatching(/^There is not enough room.*1/),
   ]);
-  seen?.acts[0]?.act();
+  expect(seen?.acts.map(({ name }) => name)).toEqual(['Try again', 'Close']);
+  seen?.acts[1]?.act();
   await clock.advance(100);
   expect([tasks.all(), workspace.listed]).toEqual([[], []]);
 });

@@ -88,7 +88,7 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
     return { task, close: { name: texts.close, act: () => task.end() } };
   }
 
-  return Object.freeze({
+  const copies = Object.freeze({
     onChange: coming.onChange,
     isUnderWay: () => coming.now() !== null,
     /** That file is not there yet. */
@@ -118,7 +118,9 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
       coming.become(null);
       if (result.ok) tasks.madeGood('copy', names);
       const seen = endOf(result, names, program);
-      const told = { ...seen, acts: [...seen.acts, close] };
+      const rest = result.ok ? [] : files.slice(result.done);
+      const again = { name: texts.tryAgain, act: () => void copies.copy(rest) };
+      const told = { ...seen, acts: [...seen.acts, ...(rest.length > 0 ? [again] : []), close] };
       // Who cancelled before there was anything needs no word of it.
       if (!result.ok && result.code === 'cancelled') task.end();
       else if (result.ok || result.code === 'cancelled_partway') task.end(told);
@@ -132,6 +134,7 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
       task.end({ name: savedAt(path), words: '', end: 'well', acts: [...acts, close] });
     },
   });
+  return copies;
 }
 
 const bytesOf = (files: readonly KeptFile[]) => files.reduce((sum, { size }) => sum + size, 0);

@@ -1,5 +1,6 @@
-import type { ListedTask, Source } from '../../../shared/tasks.ts';
+import { type ListedTask, MOST_NAMED, type Source } from '../../../shared/tasks.ts';
 import { takeBack, tell } from '../desk/notices.tsx';
+import type { Copies } from '../files/copies.ts';
 import { TOO_LARGE } from '../files/downloads.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import { someNames, texts } from '../words.ts';
@@ -10,6 +11,7 @@ interface BrokenOffPorts {
   readonly showFiles: () => void;
   /** Asks for a file from the beginning. */
   readonly download: (source: Source) => void;
+  readonly copies: Pick<Copies, 'copy' | 'isUnderWay'> | undefined;
 }
 
 const WORDS: Readonly<Record<Task['kind'], string>> = {
@@ -25,7 +27,7 @@ const wordsOf = ({ kind, isTooLarge }: ListedTask) => (isTooLarge ? TOO_LARGE : 
  * What went with an earlier page stands among the tasks as long as something of it is missing. The
  * person goes on with something else by then: a notice leads there once, and waits for them.
  */
-export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts): void {
+export function followBrokenOff({ files, showFiles, download, copies }: BrokenOffPorts): void {
   const { tasks } = files;
   let told: readonly ListedTask[] = [];
   let notice = '';
@@ -57,19 +59,26 @@ export function followBrokenOff({ files, showFiles, download }: BrokenOffPorts):
   files.onChange(look);
   tasks.onChange(look);
 
+  function tryAgain(task: ListedTask): (() => void) | null {
+    const { kind, names, source } = task;
+    if (source)
+      return () => {
+        tasks.dismiss(task);
+        download(source);
+      };
+    // Of very many not all are known that are missing.
+    if (kind !== 'copy' || names.length >= MOST_NAMED || copies?.isUnderWay()) return null;
+    const left = files.all()?.filter(({ name }) => names.includes(name)) ?? [];
+    return copies && left.length > 0 ? () => void copies.copy(left) : null;
+  }
+
   function seen(task: ListedTask): Task {
-    const { id, kind, source, isTooLarge } = task;
+    const { id, kind, isTooLarge } = task;
     // What was recorded until then is kept, and stands below under the same name.
     const name = kind === 'recording' ? texts.recordingBrokeOffSeen : texts.dismiss;
     const dismiss = { name, act: () => tasks.dismiss(task) };
-    const again = source && {
-      name: texts.tryAgain,
-      act() {
-        tasks.dismiss(task);
-        download(source);
-      },
-    };
-    const acts = again && !isTooLarge ? [again, dismiss] : [dismiss];
+    const again = isTooLarge ? null : tryAgain(task);
+    const acts = again ? [{ name: texts.tryAgain, act: again }, dismiss] : [dismiss];
     const missing = someNames(missingOf(task, files));
     return { id, kind, name: missing, words: wordsOf(task), end: 'badly', acts };
   }
