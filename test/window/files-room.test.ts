@@ -70,6 +70,23 @@ test('those that are ticked go together, and their buttons stay in sight', async
   await expect.poll(reached).toBe('File 9997.txt');
 });
 
+test('a right click on a row and its key open the menu of the row', async () => {
+  const menu = () => read('document.activeElement?.closest("[role=menu]")?.textContent ?? ""');
+  xdotool('key', 'shift+F10');
+  await expect.poll(menu).toMatch(/Delete/);
+  xdotool('key', 'Escape');
+  await expect.poll(menu).toBe('');
+  const { x, y } = main().bounds();
+  const [left, top] = String(
+    await read(`(({ left, top }) => [left + 60, top + 10].join())(
+      document.querySelector('.kept-files li[tabindex="0"]').getBoundingClientRect())`),
+  ).split(',');
+  xdotool('mousemove', x + Number(left), y + Number(top), 'click', 3);
+  await expect.poll(menu).toMatch(/Delete/);
+  xdotool('key', 'Escape');
+  await run('document.querySelector(\'.kept-files li[tabindex="0"]\').focus()');
+});
+
 test('Enter shows a file, which runs nothing, and Escape leads back to its row', async () => {
   xdotool('key', 'Return');
   const text = () => read('document.querySelector(".file-viewer pre")?.textContent');

@@ -39,6 +39,10 @@ export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowPr
       onDblClick={({ target }) => {
         if (target instanceof Element && !target.closest('button, input')) first?.act();
       }}
+      onContextMenu={event => {
+        event.preventDefault();
+        event.currentTarget.querySelector<HTMLElement>('.acts > [aria-expanded=false]')?.click();
+      }}
       draggable={kelvora !== undefined && canDragOut(kelvora)}
       onDragStart={event => {
         // The engine's own drag would carry the words of the row.
