@@ -129,7 +129,6 @@ export function exampleViews(
     'recovery-key': card(state(), 'recovery-key', ['acknowledgeRecoveryKey', 'closeOver'], {
       recoveryKey: 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A',
       replacesEarlier: true,
-      mayHaveBackups: true,
       keyToken: 1,
       keyConfirmable: true,
     }),

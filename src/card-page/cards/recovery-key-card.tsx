@@ -7,15 +7,16 @@ import { useProblem } from '../parts/waits.ts';
 /** Shows the key once; it may be confirmed only when it stands on the screen. */
 export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
   const { t } = useCard();
-  const { recoveryKey, replacesEarlier, mayHaveBackups } = view;
+  const { recoveryKey, replacesEarlier, firstRun } = view;
   const { keyConfirmable, screenShareWarning } = view;
   const problem = useProblem(view.error);
   return (
     <Card title={t('recoveryKeyTitle')}>
       <p>{t('recoveryKeyBody')}</p>
+      {firstRun && <p>{t('recoveryKeyOfEarlierBackup')}</p>}
       {replacesEarlier && (
         <p class="warning">
-          {t('recoveryKeyReplaces')} {mayHaveBackups && t('recoveryKeyOfBackups')}
+          {t('recoveryKeyReplaces')} {!firstRun && t('recoveryKeyOfBackups')}
         </p>
       )}
       {screenShareWarning && <p class="warning">{t('macScreenShare')}</p>}

@@ -198,8 +198,8 @@ interface RecoveryKeyFacts extends FirstRunNotices {
   readonly recoveryKey?: string;
   /** One that was shown before opens nothing here once this is confirmed. */
   readonly replacesEarlier?: true;
-  /** Not before the workspace has its person. */
-  readonly mayHaveBackups?: boolean;
+  /** The workspace has no backups yet, but the person may bring one of another. */
+  readonly firstRun?: true;
   readonly keyPending?: number;
   /** The page reports with this number that it has painted the key. */
   readonly keyToken?: number;

@@ -161,10 +161,8 @@ function recoveryKeyCard(state: ApplicationState): LocalWindowView | null {
   if (state.mayKeepRecoveryKey) actions.push('closeOver');
   return card(state, 'recovery-key', actions, {
     recoveryKey: state.recoveryKey,
-    ...(state.replacesRecoveryKey && {
-      replacesEarlier: true,
-      mayHaveBackups: state.access?.state !== 'first-run',
-    }),
+    ...(state.replacesRecoveryKey && { replacesEarlier: true }),
+    ...(state.access?.state === 'first-run' && { firstRun: true }),
     ...firstRunNotices(state),
   });
 }

@@ -8,6 +8,11 @@ export const SECRET_TEXTS = {
     'Write it down and keep it somewhere safe, not on this computer. If you forget your PIN or this computer loses its own key, only the recovery key opens your workspace. It is shown only once.',
     'اكتبه واحفظه في مكان آمن، ليس على هذا الحاسوب. إذا نسيت رمز PIN أو فقد الحاسوب مفتاح مساحة العمل، فلن يفتحها إلا مفتاح الاسترداد. يُعرض مرة واحدة فقط.',
   ),
+  recoveryKeyOfEarlierBackup: p(
+    'אם כבר יש לך גיבוי של Kelvora, יש לשמור גם את המפתח שלו: רק הוא פותח את הגיבוי.',
+    'If you already have a Kelvora backup, keep its key too: nothing else opens that backup.',
+    'إذا كانت لديك نسخة احتياطية من Kelvora، فاحتفظ بمفتاحها أيضًا: لا يفتحها غيره.',
+  ),
   recoveryKeyWritten: p('רשמתי את המפתח', 'I have written it down', 'لقد كتبته'),
   recoveryKeyWaiting: p(
     'המפתח יוצג מיד.',

@@ -127,7 +127,7 @@ describe('the card of a state', () => {
     [
       'a second recovery key before there can be backups',
       { recoveryKey: 'KEY', replacesRecoveryKey: true, ...access({ state: 'first-run' }) },
-      { replacesEarlier: true, mayHaveBackups: false },
+      { replacesEarlier: true, firstRun: true },
       ['acknowledgeRecoveryKey'],
     ],
     [
