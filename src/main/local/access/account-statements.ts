@@ -45,7 +45,7 @@ function loopbackHttp(options: WorkspaceAccessOptions): boolean {
 const DEFAULT_HOSTED_AUDIENCES: readonly string[] = ['sagemoor'];
 
 /** Statements for hosted windows, handed out only if nothing changed while they were asked for. */
-export function hostedStatements(core: AccessCore, { suspension }: BoundAccount) {
+export function hostedStatements(core: AccessCore, { standing }: BoundAccount) {
   const { options, memory, locks } = core;
   const { account, hostedAudiences = DEFAULT_HOSTED_AUDIENCES } = options;
 
@@ -72,7 +72,7 @@ export function hostedStatements(core: AccessCore, { suspension }: BoundAccount)
     if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
     const after = signInRefusal();
     if (after !== null) return after;
-    if (result.ok) suspension.clearLater();
+    if (result.ok) standing.clearLater();
     return result;
   };
 }

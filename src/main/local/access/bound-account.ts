@@ -20,7 +20,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits) {
   const { options, memory, tell } = core;
   const { account, onConnectionLost } = options;
   const { notices } = memory;
-  const suspension = suspensionMark(core);
+  const standing = accountStanding(core);
   /** The account that the access itself lets go: the report of its end is no news. */
   let lettingGo: string | null = null;
   let saidNotSignedIn = false;
@@ -64,7 +64,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits) {
   }
 
   return Object.freeze({
-    suspension,
+    standing,
     isOther,
     async refuseOther() {
       await unlessLocked(refuseOther()).catch(() => {});
@@ -84,13 +84,14 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits) {
         }
         if (lettingGo !== signIn?.accountId) lettingGo = null;
         for (const notice of MENDED_BY_SIGN_IN) notices.delete(notice);
-      } else if (signIn === null && lettingGo !== null && isEnd(reason)) {
+      } else if (signIn === null && lettingGo !== null) {
         lettingGo = null;
         return;
       } else {
         const isNews = isLoss(reason) && !notices.has(reason) && memory.boundAccountId !== null;
         notices.add(reason);
-        if (reason === 'account-suspended') suspension.set();
+        if (reason === 'account-suspended') standing.suspended();
+        if (reason === 'account-deleted') standing.deleted();
         if (isNews) safely(() => onConnectionLost?.(reason), undefined);
       }
       tell();
@@ -113,9 +114,6 @@ const MENDED_BY_SIGN_IN: readonly LocalAccessNotice[] = [
   'device-removed',
   'account-deleted',
 ];
-
-const isEnd = (reason: AccountChangeReason) =>
-  reason === 'signed-out' || reason === 'device-removed';
 
 function isLoss(reason: AccountChangeReason): reason is ConnectionLossReason {
   return (CONNECTION_LOSS_REASONS as readonly string[]).includes(reason);
@@ -148,10 +146,10 @@ export function boundAccountWay(
 }
 
 /**
- * When this computer first found the bound account suspended. It survives restarts beside the PIN
- * and only widens what the account screens offer; it opens nothing.
+ * When this computer first found the bound account suspended, and that it was deleted. Both survive
+ * restarts beside the PIN and only change what the account screens offer; they open nothing.
  */
-function suspensionMark({ options, memory, clock, tell, later }: AccessCore) {
+function accountStanding({ options, memory, clock, tell, later }: AccessCore) {
   const { pins } = options;
   let kept = Promise.resolve();
 
@@ -169,13 +167,24 @@ function suspensionMark({ options, memory, clock, tell, later }: AccessCore) {
     else if (wasNoted) tell();
   }
 
+  /** Once it is known whose workspace this is. No sign-in brings a deleted account back. */
+  async function settleDeletion() {
+    const { boundAccountId, notices } = memory;
+    if (boundAccountId === null) return;
+    if (notices.has('account-deleted')) {
+      await pins.recordDeletedAccount(boundAccountId).catch(() => {});
+    } else if ((await pins.deletedAccount().catch(() => null)) === boundAccountId) {
+      notices.add('account-deleted');
+    }
+  }
+
   return Object.freeze({
     async read() {
       memory.suspendedSeenAtMs = await pins.accountStanding().catch(() => null);
       tell();
     },
     /** The account client found the account suspended. */
-    set() {
+    suspended() {
       kept = later(async () => {
         const { state, suspendedSeenAtMs } = memory;
         // The first run has no account of this workspace yet.
@@ -183,6 +192,10 @@ function suspensionMark({ options, memory, clock, tell, later }: AccessCore) {
         if (suspendedSeenAtMs === null) await become(clock.now());
       });
     },
+    deleted() {
+      kept = later(settleDeletion);
+    },
+    settleDeletion,
     clear,
     /** As `clear`, for a caller outside the queue. */
     clearLater() {

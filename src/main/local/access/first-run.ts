@@ -75,7 +75,7 @@ export function firstRunBinding(
       if (value.previousDeviceId !== null) notices.add('previous-device');
       notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
       notices.delete('confirmation-expired');
-      await bond.suspension.clear();
+      await bond.standing.clear();
     }
     if (lockBegan()) {
       const overtaken = await session.revoke();

@@ -56,13 +56,14 @@ export function accessSettling(
       memory.boundAccountId = null;
       // Where a workspace was, only the PIN or the recovery key leads to a new first run.
       if (!recovery.neverBound()) return settleByPin();
-      await bond.suspension.clear();
+      await bond.standing.clear();
       move('noPerson');
       return DONE;
     }
     await recovery.noteBound().catch(() => {});
     memory.boundAccountId = status.value.accountId;
     if (memory.suspendedSeenAtMs !== null) memory.notices.add('account-suspended');
+    await bond.standing.settleDeletion();
     const signIn = account.current();
     // A silent service must not hold up the PIN.
     if (signIn !== null && bond.isOther(signIn)) void bond.refuseOther();

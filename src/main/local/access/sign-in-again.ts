@@ -81,7 +81,7 @@ export function signInAgain(core: AccessCore, bond: BoundAccount, waits: Account
           notices.add('previous-device');
         }
         notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
-        await bond.suspension.clear();
+        await bond.standing.clear();
         tell();
         return DONE;
       }),

@@ -66,7 +66,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions) {
     for (const unsubscribe of subscriptions) safely(unsubscribe, undefined);
     safely(() => front.setLocked(true), undefined);
     await session.removeCookies();
-    await bond.suspension.kept();
+    await bond.standing.kept();
   }
   let ended: Promise<void> | null = null;
 
@@ -78,7 +78,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions) {
       return run('start', async () => {
         settling.trustUntilNextLock();
         await lockAtOnce('start');
-        await bond.suspension.read();
+        await bond.standing.read();
         return settling.settle();
       });
     },

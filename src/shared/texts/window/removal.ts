@@ -17,9 +17,9 @@ export const REMOVAL_TEXTS = {
   ),
   deleteStaysTitle: p('מה נשאר אצלך', 'What stays yours', 'ما الذي يبقى لك'),
   deleteStays: p(
-    'סביבות העבודה במחשבים שלך. הן ממשיכות להיפתח עם קוד ה-PIN.',
-    'The workspaces on your computers. They still open with your PIN.',
-    'مساحات العمل على حواسيبك. تظل تُفتح برمز PIN.',
+    'סביבות העבודה במחשבים שלך. הן ממשיכות להיפתח עם קוד ה-PIN, אבל אי אפשר יהיה לחבר אותן שוב לחשבון Vimra.',
+    'The workspaces on your computers. They still open with your PIN, but can never be connected to a Vimra account again.',
+    'مساحات العمل على حواسيبك. تظل تُفتح برمز PIN، لكن لا يمكن ربطها بحساب Vimra مرة أخرى.',
   ),
   deleteUnderstand: p('הבנתי מה נמחק', 'I understand what goes', 'أفهم ما الذي سيُحذف'),
   deleteButton: p('מחיקת החשבון', 'Delete the account', 'حذف الحساب'),

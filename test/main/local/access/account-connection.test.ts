@@ -115,6 +115,21 @@ describe('what the account client reports', () => {
     expect(access.snapshot().notices).toEqual(['account-deleted']);
   });
 
+  it('remembers over restarts that its account was deleted, and of no other account', async () => {
+    const first = await rigIn('unlocked');
+    await first.account.signIn();
+    await settled();
+    first.account.end('account-deleted');
+    await settled();
+    await first.access.stop();
+
+    const { access } = await rigIn('unlocked', { pins: first.pins });
+    expect(access.snapshot().notices).toEqual(['account-deleted']);
+    first.store.deleted = OTHER_ACCOUNT;
+    const ofOther = await rigIn('unlocked', { pins: first.pins });
+    expect(ofOther.access.snapshot().notices).toEqual(['sign-in-needed']);
+  });
+
   it('remembers a suspension over a restart until the service vouches for the account', async () => {
     const first = await rigIn('unlocked');
     first.account.end('account-suspended');

@@ -133,7 +133,12 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     },
   };
 
-  const store = { pin, standing: null as number | null, proven: false };
+  const store = {
+    pin,
+    standing: null as number | null,
+    deleted: null as string | null,
+    proven: false,
+  };
   const pins: WorkspaceAccessOptions['pins'] = {
     state: async () => {
       if (store.pin === null) return 'none';
@@ -151,6 +156,10 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     accountStanding: async () => store.standing,
     recordAccountStanding: async at => {
       store.standing = at;
+    },
+    deletedAccount: async () => store.deleted,
+    recordDeletedAccount: async accountId => {
+      store.deleted = accountId;
     },
     keepRecoveryProof: async () => {
       store.proven = true;

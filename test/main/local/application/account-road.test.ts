@@ -73,6 +73,18 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   rig.service.command({ do: 'refuse', route: 'renewSession', code: 'renewal-refused' });
   await account?.readAccount();
   await expect.poll(() => reads(run)).toMatch(/^Sign in to your Vimra account again/);
+  await signInAgain();
+
+  expect(await account?.endAccount('delete-my-account')).toMatchObject({ ok: true });
+  rig.service.command({ do: 'set-clock', offsetSeconds: 32 * 86_400 });
+  await account?.readAccount();
+  await expect.poll(() => reads(run)).toMatch(/^Your Vimra account was ended/);
+  await application.shutdown();
+  const next = await start();
+  await next.shows('locked');
+  await next.application.unlock(PIN);
+  expect(reads(next)).toMatch(/^Your Vimra account was ended/);
+  expect(next.application.signInAgainWanted()).toBe(false);
 });
 
 test('a new computer takes the place of an old one where the account is full', async () => {

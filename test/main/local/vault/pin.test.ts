@@ -290,6 +290,13 @@ describe('a PIN', () => {
 });
 
 describe('the account standing', () => {
+  it('names the account that was deleted', async () => {
+    const { store } = await unlockFolder();
+    expect(await store().deletedAccount()).toBeNull();
+    await store().recordDeletedAccount('0b5f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11');
+    expect(await store().deletedAccount()).toBe('0b5f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11');
+  });
+
   it('is kept until it is taken back', async () => {
     const { store, directory } = await unlockFolder();
     expect(await store().accountStanding()).toBeNull();

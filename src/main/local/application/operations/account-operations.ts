@@ -21,8 +21,14 @@ export function accountOperations(
   return Object.freeze({
     accountClient: () => made.workspace?.client ?? null,
     accountSuspended: () => notices().includes('account-suspended'),
-    /** After whatever word of the service: only a sign-in shows whether it is still true. */
-    signInAgainWanted: () => workspaceOpen(core) && notices().some(isConnectionNotice),
+    /**
+     * After whatever word of the service: only a sign-in shows whether it is still true. But nobody
+     * signs in to a deleted account, and the workspace takes no other.
+     */
+    signInAgainWanted: () =>
+      workspaceOpen(core) &&
+      notices().some(isConnectionNotice) &&
+      !notices().includes('account-deleted'),
 
     /** Answers its refusal: left in the state, it would stand on the next card, a lock's too. */
     signInAgain: async (pin: string, way?: SignInWay, onProved?: () => void): Promise<Outcome> =>

@@ -193,6 +193,15 @@ export function localPinStore({
       await files.write('account-standing', mark);
     },
 
+    /** The account that was deleted while this computer was signed in to it. */
+    async deletedAccount() {
+      const reading = await files.read('deleted-account');
+      return reading.ok ? reading.value.toString() : null;
+    },
+
+    recordDeletedAccount: (accountId: string) =>
+      files.write('deleted-account', Buffer.from(accountId)),
+
     /** Remembers for the next start that the recovery key was typed just now; never the key. */
     keepRecoveryProof: () => files.write('recovery-proof', recoveryProofBytes(clocks())),
 
@@ -215,6 +224,7 @@ export const UNLOCK_FILES = Object.freeze({
   'unlock-pin': 'pin.sealed',
   'unlock-attempts': 'attempts.sealed',
   'account-standing': 'account-standing.sealed',
+  'deleted-account': 'deleted-account.sealed',
   'recovery-proof': 'recovery-proof.sealed',
 });
 
