@@ -71,7 +71,8 @@ async function forgetSites({ browser }: LocalShellBridge, tabs: Tabs): Promise<v
   const answers = { cancel: texts.cancel, forget: texts.forgetSites };
   const message = texts.forgetSitesQuestion;
   if ((await ask({ message, answers, escape: 'cancel' })) === 'cancel') return;
-  if (!(await tabs.mayClose())) return;
+  // Whoever stays on a page has answered another question last.
+  if (!(await tabs.mayClose())) return tell(texts.sitesKept);
   const answer = await browser.clearBrowsingData().catch(() => undefined);
   if (!answer?.ok) tellRefusal(answer?.code);
   else if (answer.left) void inform(texts.sitesRemember);

@@ -53,6 +53,7 @@ export const WORKSPACE_TEXTS = {
     'Sites no longer know you.',
     'لم تعد المواقع تعرفك.',
   ),
+  sitesKept: p('נתוני האתרים לא נמחקו.', 'Site data was not cleared.', 'لم تُمحَ بيانات المواقع.'),
   notKeptQuestion: p(
     'השינויים האחרונים שלך עוד לא נשמרו.',
     'Your last changes are not saved yet.',
