@@ -64,6 +64,13 @@ test('a PIN that has to wait holds up neither the keyboard nor the recovery key'
   const seconds = async () => Number(/\d+(?= seconds)/.exec(String(await read(problem)))?.[0]);
   await expect.poll(seconds).toBeLessThanOrEqual(100);
   await hasFocus();
+  const typed = () => read(`document.querySelector('.typed').value`);
+  xdotool('type', '7351');
+  await expect.poll(typed).toBe('7351');
+  // The next one typed is not added to it.
+  xdotool('key', 'Return');
+  await expect.poll(typed).toBe('');
+  await hasFocus();
   xdotool('key', 'Tab', 'Tab');
   const left = await seconds();
   await expect.poll(seconds).toBeLessThan(left - 1);

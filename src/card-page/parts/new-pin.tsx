@@ -49,12 +49,20 @@ export function NewPin({ action, refusal }: NewPinProps) {
     setMismatch(!isSame);
     if (isSame) send(action, ...(changes ? [now, pin] : [pin]));
     // Hidden letters cannot be mended, only typed anew. Nothing is wrong yet with the PIN of now.
-    setTyped({ ...NOTHING_TYPED, now });
+    typeAnew({ ...NOTHING_TYPED, now });
+  }
+  function typeAnew(left: typeof typed) {
+    setTyped(left);
     setTries(tries + 1);
   }
   /** Whoever ends a field with Enter types on in the next. */
   function goOn({ key, target, currentTarget }: TargetedKeyboardEvent<HTMLFormElement>) {
-    if (key !== 'Enter' || isWhole || !(target instanceof HTMLInputElement)) return;
+    if (key !== 'Enter' || !(target instanceof HTMLInputElement)) return;
+    if (isWhole) {
+      // Nothing sends them during a wait, and nobody sees that the next are added to them.
+      if (standing.waits) typeAnew(NOTHING_TYPED);
+      return;
+    }
     const fields = [...currentTarget.querySelectorAll('input')];
     fields.find(({ value }) => value === '')?.focus();
   }

@@ -1,4 +1,4 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, TargetedKeyboardEvent } from 'preact';
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { MOST_DEVICE_NAME, plainDeviceName } from '../../shared/computer-names.ts';
 import type { WindowAction } from '../../shared/contracts/local-window-contract.ts';
@@ -125,7 +125,7 @@ function OfferedForm(props: TypedFormProps) {
   const [value, setValue] = props.typed ?? own;
   const [sent, setSent] = useState('');
   const [isNext, setNext] = useState(false);
-  const [pinsSent, setPinsSent] = useState(0);
+  const [pinsEmptied, setPinsEmptied] = useState(0);
   const [hadLetters, setHadLetters] = useState(false);
   const sight = useSight(value);
   const problemId = useId();
@@ -152,18 +152,26 @@ function OfferedForm(props: TypedFormProps) {
     }
     send(action, text);
     // A mistyped key is mended in place; a PIN is typed anew and stays nowhere.
-    const left = isPin ? '' : value;
-    setValue(left);
-    setSent(left);
-    if (isPin) setPinsSent(pinsSent + 1);
+    if (isPin) emptyPin();
+    else setSent(value);
     setHadLetters(/\p{L}/u.test(text));
   }
+  function emptyPin() {
+    setValue('');
+    setSent('');
+    setPinsEmptied(pinsEmptied + 1);
+  }
+  /** Nothing sends it during a wait, and behind the dots nobody sees that the next is added to it. */
+  function hearEnter({ key, target }: TargetedKeyboardEvent<HTMLFormElement>) {
+    const isOfField = key === 'Enter' && target instanceof HTMLInputElement;
+    if (isOfField && isPin && problem?.waits) emptyPin();
+  }
   return (
-    <form onSubmit={submit}>
+    <form onSubmit={submit} onKeyDown={hearEnter}>
       <Field
         // Undoing would bring the PIN back into the same field.
-        key={pinsSent}
-        isAnew={pinsSent > 0}
+        key={pinsEmptied}
+        isAnew={pinsEmptied > 0}
         label={label}
         kind={kind}
         value={value}
