@@ -35,7 +35,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   useChanges(desk.onChange);
   const { notes, state, offersUndo } = desk.view();
   // The page is loaded anew when a part of the workspace had to start again.
-  useEffect(() => memory.write(inHand), [inHand]);
+  useLayoutEffect(() => memory.write(inHand), [inHand]);
   const [found, setFound] = useState<NotesBoardProps['found']>(null);
   wantedNote.use(wanted => {
     setFound(wanted);
