@@ -150,7 +150,7 @@ export function boundAccountWay(
  * restarts beside the PIN and only change what the account screens offer; they open nothing.
  */
 function accountStanding({ options, memory, clock, tell, later }: AccessCore) {
-  const { pins } = options;
+  const { pins, account } = options;
   let kept = Promise.resolve();
 
   async function become(seenAtMs: number | null) {
@@ -167,10 +167,10 @@ function accountStanding({ options, memory, clock, tell, later }: AccessCore) {
     else if (wasNoted) tell();
   }
 
-  /** Once it is known whose workspace this is. No sign-in brings a deleted account back. */
+  /** Once it is known whose workspace this is. Whoever is signed in has an account, whatever was said. */
   async function settleDeletion() {
     const { boundAccountId, notices } = memory;
-    if (boundAccountId === null) return;
+    if (boundAccountId === null || account.current() !== null) return;
     if (notices.has('account-deleted')) {
       await pins.recordDeletedAccount(boundAccountId).catch(() => {});
     } else if ((await pins.deletedAccount().catch(() => null)) === boundAccountId) {
