@@ -4,6 +4,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { serve } from '../../development/http.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realDesktop } from './real-desktop.ts';
 import { watchPoint } from './watched-point.ts';
@@ -36,8 +37,9 @@ const { origin: site, close } = await serve((request, response) => {
 });
 afterAll(close);
 
+const SIZE = { width: 600, height: 400 };
 const shown = (url: string, options = {}) => {
-  const window = desktop.windows.create({ width: 600, height: 400, page: options });
+  const window = desktop.windows.create({ ...SIZE, page: options });
   return window.page.load(url).then(() => window);
 };
 /** Clicks into the window; answers the title that the page has then. */
@@ -148,6 +150,27 @@ test('a page goes only where it may, redirects included', async () => {
   await page.run(`location.href = '/allowed'`);
   await expect.poll(() => pathOf(page)).toBe('/allowed');
 });
+
+test.each(['about:blank', `${site}/overtaken`])(
+  'a page that is sent on just as it comes to %s tells when it is there',
+  async first => {
+    const there = `${site}/there`;
+    for (let tries = 0; tries < 20; tries += 1) {
+      const window = desktop.windows.create({ ...SIZE, show: false, page: { bridgeScript } });
+      const { page } = window;
+      const told: string[] = [];
+      page.on('did-navigate', url => told.push(url));
+      page.on('did-finish-load', () => told.push(`loaded ${page.url()}`));
+      const begun = new Promise<void>(resolve => page.on('did-start-navigation', () => resolve()));
+      page.load(first).catch(() => {});
+      await begun;
+      await wait(systemClock, 2 * tries);
+      await page.load(there);
+      expect(told.slice(-2)).toEqual([there, `loaded ${there}`]);
+      window.destroy();
+    }
+  },
+);
 
 test('a page is asked also right after it was sent back and while it still loads', async () => {
   const { page } = await shown(`${site}/start`);

@@ -12,6 +12,7 @@ from pages.kept_histories import revive, tell_typed
 from pages.permissions import PagePermissions
 from pages.screen_sharing import ScreenSharing
 from pages.titles import PageTitles
+from pages.untold_ends import UntoldEnd
 from pages.view import View
 from qt import QtCore, QtWebEngineCore, soon
 from questions.alerts import PageAlerts
@@ -104,6 +105,9 @@ class Page(WebPage):
         # The address that the main frame is loading.
         self.loading = None
         self.committed = False
+        # Where the one before was still on its way to: it may come all the same, before this one.
+        self.overtaken = ()
+        self.untold_end = UntoldEnd(self, self._finished, self._cancelled)
         # When the person was last at the place before.
         self.last_visit = None
         # The engine has named it before it came, and will not do so again.
@@ -186,7 +190,7 @@ class Page(WebPage):
             request.reject()
             return
         if main:
-            self._take_note()
+            self.take_note()
         kind = request.navigationType()
         # A page that reloads or replaces itself comes as a redirect too, but only once it is there.
         redirect = kind == Navigation.RedirectNavigation and (
@@ -204,7 +208,6 @@ class Page(WebPage):
                 self.leaving.let_go()
             request.reject()
             return
-        self.sent_to[main] = text_of(url)
         self.clipboard.follow(url, main)
         if main:
             self.answers_form = kind == Navigation.FormSubmittedNavigation
@@ -213,6 +216,7 @@ class Page(WebPage):
         elif main:
             self.own_load = url if own else None
             self._begin(text_of(url))
+        self.sent_to[main] = text_of(url)
 
     def _may_go(self, url, main, redirected_from):
         address = text_of(url)
@@ -235,11 +239,15 @@ class Page(WebPage):
         if load is not None:
             self._tell("page.load-ended", load=load, isThere=is_there)
 
-    def _begin(self, url):
+    def _begin(self, url, is_asked=True):
         if self.loading is not None:
             self._tell("page.failed", code=CANCELLED, url=self.loading)
-        load, self.asked_load = self.asked_load, None
+        load = self.asked_load if is_asked else None
+        if is_asked:
+            self.asked_load = None
+        self.overtaken = (self.loading, self.sent_to[True]) if self.is_leaving_document() else ()
         self.loading, self.committed = url, False
+        self.untold_end.is_due = False
         self.last_visit = self.history().currentItem().lastVisited()
         self.comes_unsaid &= load is not None
         self.logins.begin()
@@ -254,8 +262,10 @@ class Page(WebPage):
                 self._tell_loss()
             return
         if info.status() == Loading.LoadStartedStatus:
+            self.untold_end.is_due = False
             if info.url().scheme() == "about":
-                self._begin(url)  # These begin without having been asked for.
+                # These begin without having been asked for, and late: another may be asked for by then.
+                self._begin(url, is_asked=info.url() == self.asked_address)
             return
         if info.errorString() == DISCARDED:
             return
@@ -266,12 +276,27 @@ class Page(WebPage):
             pass  # It went with its process, which has been told.
         elif code < 0:
             self._tell("page.failed", code=code, word=info.errorString(), url=url)
+        elif self.is_leaving_document() and not self._is_awaited(info.url()):
+            self.untold_end.wait()
+            return
         else:
             if not self.committed:
                 self._went(info.url())  # The same address again changes no address.
-            self._tell("page.finished", isError=code >= 400)
-            if self.comes_back:
-                tell_typed(self)
+            self._finished(code)
+            return
+        self._end_loading()
+
+    def _finished(self, answer):
+        self._tell("page.finished", isError=answer >= 400)
+        if self.comes_back:
+            tell_typed(self)
+        self._end_loading()
+
+    def _cancelled(self):
+        self._tell("page.failed", code=CANCELLED, url=self.loading)
+        self._end_loading()
+
+    def _end_loading(self):
         self.loading, self.own_load, self.comes_back = None, None, False
         self.leaving.let_go()
 
@@ -283,21 +308,22 @@ class Page(WebPage):
         """Also of a document that goes, and by itself can only have another address of its own site."""
         last = self.history().currentItem().url()
         is_own = origin_of(url) == origin_of(self.here)
-        is_awaited = text_of(url) in (self.loading, self.sent_to[True])
-        if url == last and (is_awaited or not is_own or not self.is_leaving_document()):
+        if url == last and (self._is_awaited(url) or not is_own or not self.is_leaving_document()):
             self._went(url)
             return
         self.comes_unsaid = url != last
         # The other one is on its way: a new one the engine has named, the way back leads the history.
         self._tell_address(url if is_own else last, in_place=True)
 
-    def _take_note(self):
+    def _is_awaited(self, url):
+        return text_of(url) in (self.loading, self.sent_to[True])
+
+    def take_note(self):
         """The engine may name a document only after that has set out again."""
         if not self.is_leaving_document():
             return
         last = self.history().currentItem()
-        is_awaited = text_of(last.url()) in (self.loading, self.sent_to[True])
-        if is_awaited and last.lastVisited() != self.last_visit:
+        if self._is_awaited(last.url()) and last.lastVisited() != self.last_visit:
             self._went(last.url())
 
     def _progressed(self, _):
@@ -323,7 +349,8 @@ class Page(WebPage):
         asked = self.asked_address
         if in_place and asked.hasFragment() and asked.fragment() == url.fragment():
             self.end_asked_load(True)
-        self.committed, self.comes_unsaid = True, False
+        self.committed |= self._is_awaited(url) or text_of(url) not in self.overtaken
+        self.comes_unsaid = False
         self.is_empty = self.has_fallen = False
         self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
         self._tell_address(url, in_place)
