@@ -453,6 +453,7 @@ class Page(WebPage):
 
     def _gone(self, status, code):
         self.is_ending, self.is_empty = False, True
+        self.untold_end.is_due = False
         self.leaving.end()
         self.printing.end()
         self.printing.free()
