@@ -69,6 +69,23 @@ test('a wanted window becomes one that its page knows as its own, or nothing', a
   await expect.poll(() => popup?.page.title()).toBe('First');
 });
 
+test.each([
+  [`open('').location = '/titles'`, 'First'],
+  [`open('').document.write('written')`, 'written'],
+  [`open('/titles').document.write('written')`, 'written'],
+])('a page has what it wants in its window at once: %s', async (script, content) => {
+  const { page } = desktop.windows.create(SIZE);
+  await page.load(site.url('/links'));
+  let popup: Window | undefined;
+  page.on('wanted-window', wantedBy => {
+    popup = desktop.windows.create({ ...SIZE, page: { wantedBy } });
+  });
+  await onKey(page, script);
+  await expect
+    .poll(() => popup?.page.value('document.title || document.body.innerText'))
+    .toBe(content);
+});
+
 test('a wanted window that goes at once takes nobody along', async () => {
   const { page } = desktop.windows.create(SIZE);
   await page.load(site.url('/links'));

@@ -23,8 +23,6 @@ from wire import Numbered, ask, catch_up, tell
 
 WebPage = QtWebEngineCore.QWebEnginePage
 Action = WebPage.WebAction
-# Engines since Qt 6.7, which can ask for a window or display too.
-LOADS_FIRST = hasattr(WebPage, "desktopMediaRequested")
 # A link that the person opened by the middle button, or with Ctrl.
 BEHIND = QtWebEngineCore.QWebEngineNewWindowRequest.DestinationType.InNewBackgroundTab
 Termination = WebPage.RenderProcessTerminationStatus
@@ -394,20 +392,11 @@ class Page(WebPage):
         if made is not None:
             catch_up(lambda: made in pages)
             page = pages[made]
-            is_blank = request.requestedUrl().scheme() in ("", "about", "javascript")
-            # The engine makes the settings of such a page only with an order from here, and an older one
-            # ends where its opener writes into it before. A load would take the place of what the opener
-            # itself loads: in a newer one unless it comes first, in an older one on a busy computer.
-            if LOADS_FIRST:
-                page.load(QtCore.QUrl("about:blank"))
+            # Debian 12's engine ends where the opener writes into a page without settings. The first order
+            # to a page makes them, and a reload gives them to the window at once: there it loads nothing.
+            page.runJavaScript("")
             request.openIn(page)
-            if not LOADS_FIRST and is_blank:
-                page.load(QtCore.QUrl("about:blank"))
-            elif not LOADS_FIRST:
-                page.runJavaScript("")
-                page.triggerAction(Action.Reload)  # Of nothing.
-            if is_blank:
-                page.triggerAction(Action.Stop)
+            page.triggerAction(Action.Reload)
 
     def _closes(self):
         """It lets go, or wants to by itself, as a popup may."""
