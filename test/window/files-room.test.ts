@@ -72,7 +72,7 @@ test('those that are ticked go together, and their buttons stay in sight', async
 
 test('a right click on a row and its key open the menu of the row', async () => {
   const menu = () => read('document.activeElement?.closest("[role=menu]")?.textContent ?? ""');
-  xdotool('key', 'shift+F10');
+  xdotool('key', 'Menu');
   await expect.poll(menu).toMatch(/Delete/);
   xdotool('key', 'Escape');
   await expect.poll(menu).toBe('');
