@@ -204,3 +204,22 @@ test('a note that was only begun is in hand again after the page, not the one fr
   await expect.poll(open).not.toBeNull();
   expect(await open()).toBe('');
 });
+
+test('a note that is looked up right after a lock is shown, not the one from before it', async () => {
+  await keyboardIn(window);
+  xdotool('key', 'z');
+  await expect.poll(open).toBe('z');
+  await page.run("document.querySelector('nav [title=Files]').click()");
+  const front = () => page.value("document.querySelector('.front')?.className");
+  await expect.poll(front).toContain('files');
+  await expect.poll(() => String(files.get(DESK_FILE))).toContain('"files"');
+  await lock();
+  await expect.poll(front).toContain('files');
+  await keyboardIn(window);
+  xdotool('key', 'ctrl+f');
+  await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
+  xdotool('type', 'plumber');
+  await expect.poll(() => page.value("document.querySelector('.finding li') !== null")).toBe(true);
+  xdotool('key', 'Return');
+  await expect.poll(open).toContain('comes!');
+});

@@ -38,6 +38,8 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   useLayoutEffect(() => memory.write(inHand), [inHand]);
   const [found, setFound] = useState<NotesBoardProps['found']>(null);
   wantedNote.use(wanted => {
+    // It comes in place of the one from before a lock.
+    lastWritten.close('notes');
     setFound(wanted);
     setInHand(wanted.id);
   });
