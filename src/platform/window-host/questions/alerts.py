@@ -117,7 +117,10 @@ class Questions(QtWebEngineCore.QWebEngineUrlSchemeHandler):
     def requestStarted(self, job):
         word = job.requestUrl().path().partition("/")[0]
         if word in alerts and alerts[word].is_left(word):
-            once_told = QtCore.QTimer(job, singleShot=True, interval=TOLD_MS)
+            # Not the job's own: Python would take that for garbage, and the engine end with its timer.
+            once_told = QtCore.QTimer(self, singleShot=True, interval=TOLD_MS)
+            for end in (once_told.stop, once_told.deleteLater):
+                job.destroyed.connect(end)
             once_told.timeout.connect(lambda: self.decide(job))
             once_told.start()
         else:
