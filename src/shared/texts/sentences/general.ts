@@ -115,9 +115,9 @@ export const GENERAL_SENTENCES = {
   ),
 
   previousDevice: p(
-    'אחרי השחזור המחשב הזה נרשם מחדש. הרישום הישן עדיין נספר כאחד המחשבים שלך.',
-    'After the recovery this computer was registered again. The old registration still counts as one of your computers.',
-    'بعد الاسترداد سُجّل هذا الحاسوب من جديد. ما زال التسجيل القديم محسوبًا ضمن حواسيبك.',
+    'המחשב הזה נרשם מחדש. הרישום הישן של סביבת העבודה עדיין נספר כאחד המחשבים שלך. אפשר להסיר אותו, אלא אם היא עדיין בשימוש במחשב אחר.',
+    'This computer was registered again. The old registration of the workspace still counts as one of your computers. You can remove it, unless you still use the workspace on another computer.',
+    'سُجّل هذا الحاسوب من جديد. ما زال التسجيل القديم لمساحة العمل محسوبًا ضمن حواسيبك. يمكنك إزالته، إلا إذا كنت ما زلت تستخدم مساحة العمل على حاسوب آخر.',
   ),
   signedOut: p(
     'התנתקת מחשבון Vimra. סביבת העבודה עדיין נפתחת עם קוד ה-PIN.',
