@@ -113,6 +113,8 @@ export async function outsideDocuments({ root, isUnlocked, ...ports }: OutsideDo
     return 'no-program';
   }
 
+  // This program may have begun anew beside documents that are open.
+  void inTurn(() => {});
   every(clock, COMPARE_MS, compare);
   shell.onNotice(notice => {
     if (notice.kind === 'changed') return;
