@@ -294,11 +294,12 @@ export function openCopies(ports: OpenCopiesPorts) {
 
     /** With whether what each holds could not be brought back yet. */
     async all() {
-      const all = await records.all();
-      return all.flatMap(copy => {
-        const seen = watched.get(copy.copyId);
-        return seen?.sight ? [{ ...copy, hasFailed: seen.hasFailed }] : [];
-      });
+      const open: (CopyRecord & Pick<Watched, 'hasFailed'>)[] = [];
+      for (const copy of await records.all()) {
+        const { sight, hasFailed } = await look(copy);
+        if (sight) open.push({ ...copy, hasFailed });
+      }
+      return open;
     },
   });
 }

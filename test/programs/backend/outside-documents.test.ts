@@ -35,7 +35,7 @@ async function workspace({
   await keptFiles.keep({ id, name: 'Plan.docx', size: 5, keptAt: new Date().toISOString() });
   const notices = listenerList<[FilesNotice]>();
   const main = { answer: { ok: true } as object, isUnlocked: true, isDiskFull: false };
-  const outside = await outsideDocuments({
+  const ports = {
     shell: {
       ask: async (op: string) =>
         op === 'open-working-copy' ? main.answer : { ok: true, held: null },
@@ -43,7 +43,7 @@ async function workspace({
     } as unknown as ShellFiles,
     files: {
       ...files,
-      async open(file) {
+      async open(file: string) {
         if (main.isDiskFull) throw Object.assign(new Error(), { code: 'ENOSPC' });
         return files.open(file);
       },
@@ -53,11 +53,13 @@ async function workspace({
     records: fileStore(root, KEY, { isFlat: true }),
     isUnlocked: () => main.isUnlocked,
     clock,
-  });
+  };
+  const outside = await outsideDocuments(ports);
   return {
     main,
     notices,
     outside,
+    beginAnew: () => outsideDocuments(ports),
     open: () => outside.open(id),
     copies: async () =>
       // A file beside the folders is no document that lies open.
@@ -84,9 +86,9 @@ test('only where surely no program has it, a copy goes at once', async () => {
   expect(await copies()).toHaveLength(2);
 });
 
-test('a full disk is named as what keeps a document from being opened', async () => {
-  const { main, outside, open } = await workspace();
-  const server = createServer().on('upgrade', outside.follow).listen(0, '127.0.0.1');
+/** What its pages know last. */
+async function heardFrom({ follow }: Awaited<ReturnType<typeof outsideDocuments>>) {
+  const server = createServer().on('upgrade', follow).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const page = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
   onTestFinished(() => {
@@ -97,12 +99,24 @@ test('a full disk is named as what keeps a document from being opened', async ()
   page.on('message', data => {
     told = JSON.parse(String(data));
   });
+  return () => told;
+}
+
+test('a full disk is named as what keeps a document from being opened', async () => {
+  const { main, outside, open } = await workspace();
+  const told = await heardFrom(outside);
   main.isDiskFull = true;
   await open();
-  await expect.poll(() => told).toMatchObject([{ state: 'disk-full' }]);
+  await expect.poll(told).toMatchObject([{ state: 'disk-full' }]);
   main.isDiskFull = false;
   await open();
-  await expect.poll(() => told).toMatchObject([{ state: 'open' }]);
+  await expect.poll(told).toMatchObject([{ state: 'open' }]);
+});
+
+test('a backend that begins anew knows at once which documents are open', async () => {
+  const { open, beginAnew } = await workspace({ clock: manualClock(Date.now()) });
+  await open();
+  await expect.poll(await heardFrom(await beginAnew())).toMatchObject([{ state: 'open' }]);
 });
 
 test('what is saved under a cover or a lock comes back after it', async () => {
