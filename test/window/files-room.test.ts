@@ -41,6 +41,19 @@ test('of ten thousand files those in sight are drawn, and the keyboard comes to 
   await expect.poll(reached).toBe(`File ${MANY - 1}.txt`);
 });
 
+test('the menu of the room lies above what stays in sight of its list', async () => {
+  main().setBounds({ ...main().bounds(), width: 900, height: 600 });
+  await press('.files .elsewhere button');
+  const row = '[...document.querySelectorAll(".files .elsewhere [role=menuitem]")].at(-1)';
+  const seen = `(row => {
+    const { left, top, width, height } = row.getBoundingClientRect();
+    return row.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  })(${row})`;
+  await expect.poll(() => read(`${row} !== undefined`)).toBe(true);
+  expect(await read(seen)).toBe(true);
+  xdotool('key', 'Escape');
+});
+
 test('where a file was deleted the keyboard goes on with the next one', async () => {
   await run('document.querySelector(`[data-at="9994"]`).focus()');
   xdotool('key', 'Delete');
