@@ -132,13 +132,14 @@ test('a person moves, resizes and closes the window by the frame that its page d
     const place = () => xdotool('getactivewindow', 'getwindowgeometry');
     const placeBefore = place();
     const [x, y] = [before.x + right, before.y + down];
-    let pulled = 0;
+    let pulled = 30;
     const pull = () => {
       pulled += 10;
       xdotool('mousemove', x + pulled, y + pulled);
       return place();
     };
-    xdotool('mousemove', x, y, 'mousedown', 1);
+    // A quick hand has left the edge before the page can tell of its press.
+    xdotool('mousemove', x, y, 'mousedown', 1, 'mousemove', x + pulled, y + pulled);
     await expect.poll(pull).not.toBe(placeBefore);
     xdotool('mouseup', 1);
     await expect.poll(bounds).not.toEqual(before);
@@ -146,7 +147,9 @@ test('a person moves, resizes and closes the window by the frame that its page d
   }
   const { x, y, ...size } = await drag(200, 15);
   expect(size).toEqual({ width: 700, height: 500 });
-  expect(await drag(698, 200)).toMatchObject({ x, y, height: 500 });
+  const narrower = await drag(2, 200);
+  expect(narrower).toMatchObject({ y, height: 500 });
+  expect(narrower.x + narrower.width).toBe(x + 700);
 
   const fills = () => {
     if (!window?.isMaximized()) {

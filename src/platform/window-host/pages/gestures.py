@@ -26,9 +26,11 @@ class Gestures(QtCore.QObject):
         self.taken = self.last
         return is_new
 
-    def eventFilter(self, _widget, event):
+    def eventFilter(self, widget, event):
         kind = event.type()
         is_key = kind == Type.KeyPress and event.key() != QtCore.Qt.Key.Key_Escape
         if is_key or kind in (Type.MouseButtonPress, Type.TouchEnd):
             self.last = time.monotonic()
+        if kind in (Type.MouseButtonPress, Type.MouseButtonDblClick):
+            widget.window().pressed_at = event.globalPosition().toPoint()
         return False

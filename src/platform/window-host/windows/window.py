@@ -44,6 +44,8 @@ class Window(QtWidgets.QWidget):
         self.takes_input = True
         self.is_leaving = False
         self.last_press = QtCore.QElapsedTimer()
+        # When its page tells of a press, a quick hand has the pointer somewhere else.
+        self.pressed_at = QtCore.QPoint()
         # Where a menu was last asked for: by a key, the pointer is somewhere else.
         self.menu_place = None
         # Where it stays if it cannot be moved. Its new size may come long before its new place.
@@ -141,11 +143,11 @@ class Window(QtWidgets.QWidget):
             self.resized.start()
 
     def grasped_edges(self):
-        """Those of a window without a frame that the pointer holds."""
+        """Those of a window without a frame that the person has pressed."""
         has_frame = not self.windowFlags() & Hint.FramelessWindowHint
         if has_frame or self.fills_screen() or not self.resizable:
             return Edge(0)
-        at, size = self.mapFromGlobal(QtGui.QCursor.pos()), self.size()
+        at, size = self.mapFromGlobal(self.pressed_at), self.size()
         distances = {
             Edge.LeftEdge: at.x(),
             Edge.TopEdge: at.y(),
