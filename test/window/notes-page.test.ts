@@ -130,6 +130,20 @@ test('a long note is written on where it was pressed, whole, and goes by no sing
   expect(held.has(idOf(5))).toBe(true);
 });
 
+test('a double click on the bin of an open note opens none of those that lay below it', async () => {
+  const place = `(({ left, top, width }) => [left + width / 2, top + width / 2].map(Math.round))(
+    document.querySelector('.note.open .delete').getBoundingClientRect())`;
+  await page.run(`document.querySelector('textarea').focus();
+    presses = 0;
+    addEventListener('click', () => { presses += 1; })`);
+  await expect.poll(() => page.value("document.querySelector('.note.open') !== null")).toBe(true);
+  const [x = 0, y = 0] = (await page.value(place)) as number[];
+  const { x: left, y: above } = window.bounds();
+  xdotool('mousemove', left + x, above + y, 'click', '--repeat', 2, '--delay', 80, 1);
+  await expect.poll(() => page.value('presses')).toBe(2);
+  expect(await page.value("document.querySelector('.note.open') === null")).toBe(true);
+});
+
 test('one field finds a note, and the keyboard goes on in the line that was found', async () => {
   xdotool('key', 'ctrl+f');
   await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
