@@ -65,6 +65,9 @@ export function TitleBar({
         ))}
       </nav>
       <Notice />
+      {/* What comes and goes takes free space alone: a press on what always stands here never ends it. */}
+      {elsewhere && <PresentationEnd elsewhere={elsewhere} />}
+      <RecordingEnd recorder={recorder} />
       <Tool
         class="title-act icon-act"
         name={texts.findInAll}
@@ -72,8 +75,6 @@ export function TitleBar({
         drawn="M5 1.5a3.5 3.5 0 1 1 0 7a3.5 3.5 0 1 1 0-7M7.5 7.5l3 3"
         size={12}
       />
-      <RecordingEnd recorder={recorder} />
-      {elsewhere && <PresentationEnd elsewhere={elsewhere} />}
       {kelvora && <WindowFrame program={kelvora} />}
     </header>
   );

@@ -46,12 +46,6 @@ export function AddressBar({ view, program }: AddressBarProps) {
         />
       )}
       <Address view={view} />
-      <Tool
-        name={texts.find}
-        isOff={isEmpty}
-        act={() => view.search('')}
-        drawn="M7 3a4 4 0 1 1 0 8a4 4 0 1 1 0-8M10 10l3.5 3.5"
-      />
       {page.isFile && (
         <Tool
           name={texts.download}
@@ -60,6 +54,12 @@ export function AddressBar({ view, program }: AddressBarProps) {
           drawn="M8 2.5v8M4.5 7L8 10.5 11.5 7M3 13.5h10"
         />
       )}
+      <Tool
+        name={texts.find}
+        isOff={isEmpty}
+        act={() => view.search('')}
+        drawn="M7 3a4 4 0 1 1 0 8a4 4 0 1 1 0-8M10 10l3.5 3.5"
+      />
       <Tool
         name={texts.print}
         isOff={isEmpty}
