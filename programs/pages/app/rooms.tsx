@@ -23,6 +23,7 @@ import { RecordingWindow } from './recording/recording-window.tsx';
 import { ScanWindow } from './scan/scan-window.tsx';
 import { openScans } from './scan/scans.ts';
 import { openTasks } from './tasks/tasks.ts';
+import { selectReadTextAlone } from './typing/select-all.ts';
 import { undoInField } from './typing/undo-in-field.ts';
 import { language, momentInName, texts } from './words.ts';
 import { workspace } from './workspace.ts';
@@ -89,6 +90,7 @@ export function openRooms() {
   document.addEventListener('visibilitychange', () => document.hidden && void notes.flush());
   refuseDroppedFiles();
   undoInField(clock);
+  selectReadTextAlone();
   followNotes(notes);
 
   return Object.freeze({
