@@ -13,6 +13,7 @@ import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { lastWritten } from './desk/written.ts';
 import { keepDisplayAwake } from './display-awake.ts';
 import { followDownloads } from './files/downloads.ts';
+import { showFilesList } from './files/files-window.tsx';
 import { addAndTell } from './files/tell-kept.ts';
 import { FindWindow, followFindKeys } from './find/find-window.tsx';
 import { roomsElsewhere } from './panels/elsewhere.ts';
@@ -46,7 +47,7 @@ const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, ta
 const { keepDesk } = rememberDesk({ desk, elsewhere, written: lastWritten, files, clock });
 followBrokenOff({
   files: kept,
-  showFiles: () => desk.open('files'),
+  showFiles: () => showFilesList(desk),
   download: source => tabs?.download(source),
   copies,
 });

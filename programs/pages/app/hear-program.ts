@@ -1,6 +1,7 @@
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { Tabs } from './browser/tabs/tabs.ts';
 import { type Desk, type Fill, ROOMS } from './desk/desk.ts';
+import { showFilesList } from './files/files-window.tsx';
 
 const FILL_OF: Readonly<Record<string, Fill | null>> = {
   left: 'left',
@@ -13,7 +14,8 @@ const FILL_OF: Readonly<Record<string, Fill | null>> = {
 export function hearProgram(program: PageBridge, desk: Desk, tabs: Tabs): void {
   function showRoom(path: string) {
     const room = ROOMS.find(name => path === `/${name}`);
-    if (room) desk.open(room);
+    if (room === 'files') showFilesList(desk);
+    else if (room) desk.open(room);
   }
 
   program.onOpenContent(({ url, container, partition }) => {

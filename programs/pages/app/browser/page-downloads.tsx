@@ -2,6 +2,7 @@ import type { RefObject } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Act } from '../desk/acts.tsx';
 import type { Desk } from '../desk/desk.ts';
+import { showFilesList } from '../files/files-window.tsx';
 import { isMainWindow } from '../program.ts';
 import { TaskRows } from '../tasks/task-rows.tsx';
 import type { Task, Tasks } from '../tasks/tasks.ts';
@@ -35,7 +36,7 @@ export function PageDownloads({ tasks, desk, view }: PageDownloadsProps) {
     <section ref={strip} class="page-downloads" aria-label={texts.downloads}>
       <TaskRows tasks={shown} look="link" goOn={view.focus} />
       {others > 0 && <bdi>+{others}</bdi>}
-      {isMainWindow && <Act name={texts.showInFiles} act={() => desk.open('files')} />}
+      {isMainWindow && <Act name={texts.showInFiles} act={() => showFilesList(desk)} />}
     </section>
   );
 }

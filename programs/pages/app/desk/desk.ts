@@ -111,13 +111,17 @@ export function openDesk({
     if (front()?.id !== id) change(id, { level: above() });
   }
 
-  /** Brings up what stands there: each room stands there once. */
-  function open(room: Room) {
-    if (bringElsewhere(room)) return;
+  /**
+   * Brings up what stands there: each room stands there once. False: it has a window of its own, which
+   * came forward.
+   */
+  function open(room: Room): boolean {
+    if (bringElsewhere(room)) return false;
     const standing = windows.find(window => window.room === room);
-    if (!standing) return put({ room });
     // Also when it is in front: whoever chooses it wants to go on there.
-    change(standing.id, { level: above() });
+    if (standing) change(standing.id, { level: above() });
+    else put({ room });
+    return true;
   }
 
   /** Above all others, in the place that it had before or in a new one. */

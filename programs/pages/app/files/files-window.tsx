@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import { Act } from '../desk/acts.tsx';
+import type { Desk } from '../desk/desk.ts';
 import { TasksOf } from '../tasks/task-rows.tsx';
 import type { Task } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
@@ -16,8 +17,13 @@ import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
 import { saveCopy } from './save-copy.ts';
 
-/** By its id. */
+/** By its id; empty: the list, from its top. */
 export const wantedFile = wanted<string>();
+
+/** Who looks for what has come or broken off means the list, and not the file that was open there. */
+export function showFilesList(desk: Pick<Desk, 'open'>): void {
+  if (desk.open('files')) wantedFile.want('');
+}
 
 interface FilesWindowProps {
   readonly files: KeptFiles;
@@ -48,13 +54,14 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     setShown(id === null ? null : { id });
     setLast(id ?? shown?.id ?? null);
   };
+  const place = useRef<HTMLDivElement>(null);
   wantedFile.use(id => {
     const wanted = kept?.find(file => file.id === id);
-    if (!wanted) return;
     // Of one that another program opens, its row says what becomes of it.
     show(null);
-    setLast(id);
-    fileActs(wanted, { files, copies, show })[0]?.act();
+    setLast(wanted?.id ?? null);
+    if (wanted) fileActs(wanted, { files, copies, show })[0]?.act();
+    else place.current?.scrollIntoView();
   });
   const at = kept?.findIndex(({ id }) => id === shown?.id) ?? -1;
   const file = kept?.[at];
@@ -62,7 +69,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
   if (kept && file) {
     const to = (other: KeptFile | undefined) => other && (() => show(other.id));
     return (
-      <div class={`${room} shows-file`} {...dropped.listeners}>
+      <div ref={place} class={`${room} shows-file`} {...dropped.listeners}>
         <FileViewer
           {...{ file, files }}
           from={shown?.from}
@@ -77,7 +84,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     );
   }
   return (
-    <div class={room} {...dropped.listeners}>
+    <div ref={place} class={room} {...dropped.listeners}>
       <div class="list-room">
         <div class="buttons">
           <Act name={texts.addFiles} act={() => chooseFiles(files)} />

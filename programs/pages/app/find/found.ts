@@ -34,11 +34,6 @@ const NOTHING: NotesPage = { notes: [], more: false };
 /** Looks for the words in all notes, and in the names of all files; the best places come first. */
 export async function find(words: string, ports: FindPorts): Promise<FoundPlaces> {
   const { desk, notes, findNotes, files } = ports;
-  /** False: the room stands in a window of its own, which came forward. */
-  const opens = (room: Found['room']) => {
-    desk.open(room);
-    return desk.front()?.room === room;
-  };
   const kept = words.trim() === '' ? NOTHING : await findNotes(words).catch(() => NOTHING);
   // What was typed a moment ago may not be kept yet.
   const here = notes.view().notes;
@@ -56,7 +51,7 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
         ...({ id: note.id, room: 'notes', text: note.text } as const),
         words: fromWord(line, words).replace(WITHIN_NUMBER, '$&\u2060'),
         open() {
-          if (!opens('notes')) return;
+          if (!desk.open('notes')) return;
           notes.bring(note);
           wantedNote.want({ id: note.id, line });
         },
@@ -65,7 +60,7 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
     ...inFiles.found.map(({ file, text }) => ({
       ...({ id: file.id, room: 'files', text, words: text } as const),
       open() {
-        if (opens('files')) wantedFile.want(file.id);
+        if (desk.open('files')) wantedFile.want(file.id);
       },
     })),
   ];
