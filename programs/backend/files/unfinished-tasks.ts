@@ -1,3 +1,4 @@
+import { UNFINISHED_TASKS_FILE } from '../../../src/shared/contracts/local-constants.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
 import { areTasks, type ListedTask } from '../../shared/tasks.ts';
 import { latestFollowers } from '../web/followers.ts';
@@ -5,13 +6,10 @@ import { storedList } from './stored-list.ts';
 
 export type UnfinishedTasks = ReturnType<typeof unfinishedTasks>;
 
-/** The file that holds the list. */
-const LIST = '7d2c1f0e-3a54-4c9b-8f61-52b9e0a7d318';
-
 /** What the pages have under way, or had when they went; every page hears of all of it. */
 export function unfinishedTasks(files: FileStore) {
   // A damaged one must not keep the person from their work.
-  const list = storedList(files, LIST, areTasks, { mayBeginAnew: true });
+  const list = storedList(files, UNFINISHED_TASKS_FILE, areTasks, { mayBeginAnew: true });
   const pages = latestFollowers<ListedTask>((tell, page) =>
     list.all().then(tell, () => page.terminate()),
   );

@@ -13,6 +13,9 @@ export const LOCAL_SECRET_HEADER = 'x-kelvora-local-secret';
 /** Carries a local program's per-launch secret from the front to it. */
 export const LOCAL_HOP_HEADER = 'x-kelvora-local-hop';
 
+/** Beside the working copies it names what the pages have under way, or had when they went. */
+export const UNFINISHED_TASKS_FILE = '7d2c1f0e-3a54-4c9b-8f61-52b9e0a7d318';
+
 export const LOOPBACK_ADDRESS = '127.0.0.1';
 export const SECRET_BYTES = 32;
 export const HOST_RESOLVER_RULES_SWITCH = 'host-resolver-rules';

@@ -3,6 +3,7 @@ import { copyFile, mkdir, readFile, rm, stat, truncate, writeFile } from 'node:f
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { viewFor } from '../../../../src/main/local/cards/local-window-view.ts';
+import { UNFINISHED_TASKS_FILE } from '../../../../src/shared/contracts/local-constants.ts';
 import { firstRun, PIN } from '../../../support/first-run.ts';
 import { applicationOptions } from './application-options.ts';
 import { installation } from './running-application.ts';
@@ -52,7 +53,10 @@ test('a person lives with the program from the first start to the removal', asyn
   await tearFile(computer.userData);
   await first.application.backUp(`${archive}-2`);
   expect(first.state().result).toMatchObject({ ok: true, damagedFiles: 1 });
+  const brokenOff = join(computer.userData, 'local/wc', UNFINISHED_TASKS_FILE);
+  await writeFile(brokenOff, 'a recording that the backup does not have');
   await first.application.restore(`${archive}-2`);
+  expect(existsSync(brokenOff)).toBe(false);
   expect(first.state().result).toMatchObject({ kind: 'restore', ok: true, damagedFiles: 1 });
   first.application.dismissResult();
   await first.shows('locked');

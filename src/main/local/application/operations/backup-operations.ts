@@ -1,3 +1,6 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { UNFINISHED_TASKS_FILE } from '../../../../shared/contracts/local-constants.ts';
 import { guardedAsync } from '../../../../shared/guarded.ts';
 import { operationNote } from '../../backup/operation-note.ts';
 import type { LocalWorkspaceBackups } from '../../backup/workspace-backup.ts';
@@ -23,6 +26,7 @@ export function backupOperations(
 ) {
   const { folders, store, made, log } = core;
   const note = operationNote(folders.local);
+  const unfinishedTasks = join(folders.workingCopyRoot, UNFINISHED_TASKS_FILE);
 
   async function run(kind: Kind, archivePath: string): Promise<void> {
     const backups = made.workspace?.backups;
@@ -38,6 +42,9 @@ export function backupOperations(
         // The end of the program cut it short, which the note of its beginning tells.
         if (kind === 'backup' && !ended.ok && core.stopping()) return;
         await note.ended(resultOf(kind, ended));
+        // What broke off before it is nothing to the workspace that stands here now.
+        if (kind === 'restore' && ended.ok)
+          await rm(unfinishedTasks, { force: true }).catch(() => {});
       };
       return operate({ archivePath, ...request, onEnded });
     });
