@@ -34,6 +34,11 @@ export function letFocusBeHeard(): void {
   function sayAgain() {
     const { activeElement } = document;
     if (!(activeElement instanceof HTMLElement) || activeElement === document.body) return;
+    // What is pressed would not hear how its key is let go.
+    if (activeElement.matches(':active')) {
+      systemClock.after(TOLD_MS, sayAgain);
+      return;
+    }
     isSaidAgain = true;
     activeElement.blur();
     beNew(activeElement);

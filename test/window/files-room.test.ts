@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { DESK_FILE } from '../../programs/shared/desk.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
-import { keyboardIn } from './page-acts.ts';
+import { keyboardIn, outcomeOf } from './page-acts.ts';
 import { watchPoint } from './watched-point.ts';
 import { workspacePage } from './workspace-page.ts';
 
@@ -62,6 +62,20 @@ test('where a file was deleted the keyboard goes on with the next one', async ()
   await expect.poll(reached).toBe('File 9995.txt');
   xdotool('key', 'End', 'Up');
   await expect.poll(reached).toBe('File 9999.txt');
+});
+
+test('a box is ticked also where screen readers are told of it while its key is held', async () => {
+  await run('document.activeElement.querySelector("input").focus()');
+  const box = (state: string) => read(`document.activeElement.matches('input${state}')`);
+  xdotool('keydown', 'space');
+  await expect.poll(() => box(':active')).toBe(true);
+  // As when the window gets the keyboard back: they are told a moment later.
+  const told = 'new Promise(pass => setTimeout(pass, 300))';
+  await outcomeOf(main().page, `(dispatchEvent(new Event('focus')), ${told})`);
+  xdotool('keyup', 'space');
+  await expect.poll(() => box(':checked')).toBe(true);
+  xdotool('key', 'space');
+  await expect.poll(() => box(':checked')).toBe(false);
 });
 
 test('those that are ticked go together, and their buttons stay in sight', async () => {
