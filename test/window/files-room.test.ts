@@ -195,7 +195,10 @@ test('after a lock the open song waits where it was, and one that was closed sta
     await main().page.load(`${LOCAL_ORIGIN}/desktop`);
     await expect.poll(() => read('document.querySelector(".files-room") !== null')).toBe(true);
   }
+  // Who looks for it at once has it opened as soon as the files are known.
+  workspace.state.listsAfterMs = 1500;
   await lock();
+  workspace.state.listsAfterMs = 0;
   await keyboardIn(main());
   xdotool('key', 'ctrl+f');
   await expect.poll(() => read('document.activeElement.type')).toBe('search');

@@ -28,7 +28,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
       { listed: new Map<string, unknown>(), pages: new Set<WebSocket>() },
     ]),
   );
-  const state = { isAway: false, takesNoFiles: false };
+  const state = { isAway: false, takesNoFiles: false, listsAfterMs: 0 };
 
   async function answer(
     request: IncomingMessage,
@@ -88,7 +88,8 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   };
   const follow = (page: WebSocket, { url = '' }: IncomingMessage) => {
     const list = lists.get(url);
-    page.send(JSON.stringify([...(list?.listed.values() ?? [])]));
+    const tell = () => page.send(JSON.stringify([...(list?.listed.values() ?? [])]));
+    setTimeout(tell, state.listsAfterMs);
     list?.pages.add(page);
   };
   /** Of what its pages do, as far as they told it. */

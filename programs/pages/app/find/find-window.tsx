@@ -47,6 +47,9 @@ function Finding(ports: FindPorts) {
   const [isEntered, setEntered] = useState(false);
   const { found } = answer;
   const isAnswered = answer.to === words;
+  useChanges(ports.files.onChange);
+  /** Right after an unlock they are still to come. */
+  const areFilesKnown = ports.files.all() !== null;
   useEffect(() => {
     let isCurrent = true;
     const look = async () => {
@@ -60,10 +63,10 @@ function Finding(ports: FindPorts) {
       isCurrent = false;
       cancel();
     };
-  }, [words]);
+  }, [words, areFilesKnown]);
   useEffect(() => {
     if (isEntered && isAnswered) open(found[0]);
-  }, [isEntered, isAnswered]);
+  }, [isEntered, isAnswered, found]);
   const close = () => isOpen.become(false);
   const open = (one: Found | undefined) => {
     if (!one) return;
@@ -78,7 +81,7 @@ function Finding(ports: FindPorts) {
         class="finding"
         onSubmit={event => {
           event.preventDefault();
-          if (isAnswered) open(found[chosen]);
+          if (isAnswered && found.length > 0) open(found[chosen]);
           else setEntered(true);
         }}
       >
@@ -119,7 +122,7 @@ function Finding(ports: FindPorts) {
               </li>
             ))}
           </ul>
-          {answer.to.trim() !== '' && (found.length === 0 || answer.more) && (
+          {areFilesKnown && answer.to.trim() !== '' && (found.length === 0 || answer.more) && (
             <p role="status">{answer.more ? texts.foundMore : texts.foundNothing}</p>
           )}
         </div>
