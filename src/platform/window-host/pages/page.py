@@ -271,18 +271,16 @@ class Page(WebPage):
         if code == DENIED and not info.url().isLocalFile():
             code = BLOCKED
         if self.is_empty and self.committed:
-            pass  # It went with its process, which has been told.
+            self._end_loading()  # It went with its process, which has been told.
         elif code < 0:
             self._tell("page.failed", code=code, word=info.errorString(), url=url)
+            self._end_loading()
         elif self.is_leaving_document() and not self._is_awaited(info.url()):
             self.untold_end.wait()
-            return
         else:
             if not self.committed:
                 self._went(info.url())  # The same address again changes no address.
             self._finished(code)
-            return
-        self._end_loading()
 
     def _finished(self, answer):
         self._tell("page.finished", isError=answer >= 400)

@@ -163,10 +163,9 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def focusNextPrevChild(self, is_next):
         """The page has no further stop. Where nothing else takes the keyboard, it begins again there."""
         part = self.window().focusWidget()
+        # Nobody pressed Tab: the site before goes, and the next one takes its place.
         if part is not None and not part.isVisible():
-            return (
-                False  # Nobody pressed Tab: the site before goes, and the next one takes its place.
-            )
+            return False
         has_next = super().focusNextPrevChild(is_next)
         if part is not None and self.window().focusWidget() == part:
             part.clearFocus()
