@@ -36,10 +36,6 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
     await makeFolderDurably(root);
     const unlock = await lockWorkspace(root);
     let database: EncryptedDatabase | null = null;
-    const release = () => {
-      database?.close();
-      unlock();
-    };
     try {
       requireNoSwitch(root);
       await makeFolderDurably(databaseFolder(root));
@@ -85,14 +81,15 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
         async close() {
           stopFilling();
           await server.close();
-          database?.close();
+          opened.close();
           // The room that the journal leaves is that of the next start's.
           await reserve.fill();
-          release();
+          unlock();
         },
       };
     } catch (error) {
-      release();
+      database?.close();
+      unlock();
       throw error;
     }
   },
