@@ -179,7 +179,7 @@ function endOf(
     words: others.join(' · '),
     end: 'well',
     acts: [
-      ...(isOpenable ? [{ name: texts.openCopy, act: () => void open() }] : []),
+      ...(isOpenable ? [{ name: texts.openFile, act: () => void open() }] : []),
       ...(saved > 0 ? [show] : []),
     ],
   };

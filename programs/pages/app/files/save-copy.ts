@@ -63,7 +63,7 @@ function copyActs(path: string, program: PageBridge): readonly MenuEntry[] {
   const show = { name: texts.showCopy, act: () => program.revealInFolder(path) };
   if (!OPEN_SAVED_TO_COMPUTER_EXTENSIONS.includes(endingOf(path))) return [show];
   return [
-    { name: texts.openCopy, act: () => void openCopy(path, program) },
+    { name: texts.openFile, act: () => void openCopy(path, program) },
     show,
     ...(isMainWindow ? [{ name: texts.copyPath, act: () => program.copyPath(path) }] : []),
   ];

@@ -130,7 +130,7 @@ function windowWords(language: ApplicationState['language']): DesktopWords {
     downloads: UI.pageDownloadsMore[language],
     files: UI.filesOfWantedKinds[language],
     fullScreen: UI.pageFillsScreen[language],
-    back: UI.backFromFullScreen[language],
+    back: UI.back[language],
     saveAs: UI.saveAs[language],
     'Double Sided Printing': UI.printTwoSided[language],
     Off: UI.printOneSided[language],

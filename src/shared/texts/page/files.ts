@@ -97,7 +97,6 @@ export const FILES_TEXTS = {
     '{name} is on this computer.',
     'حُفظ على هذا الحاسوب: {name}',
   ),
-  openCopy: p('פתיחה', 'Open', 'فتح'),
   showCopy: p('הצגה בתיקייה', 'Show in folder', 'إظهار في المجلد'),
   copyPath: p('העתקת הנתיב', 'Copy path', 'نسخ المسار'),
   copyNotOpened: p(

@@ -27,7 +27,6 @@ export const OUTSIDE_PAGE_TEXTS = {
     'This page fills the screen. Press Escape to go back.',
     'تملأ هذه الصفحة الشاشة. اضغط Escape للعودة.',
   ),
-  backFromFullScreen: p('חזרה', 'Back', 'رجوع'),
   cameraRefused: p(
     'המחשב הזה לא מאפשר ל-Kelvora להשתמש במצלמה. אפשר להתיר זאת בהגדרות שלו ולנסות שוב.',
     'This computer does not let Kelvora use the camera. Allow it in its settings, then try again.',
