@@ -6,6 +6,5 @@ export function memoryStorage(held: Readonly<Record<string, string>> = {}) {
     setItem(name: string, text: string) {
       items.set(name, text);
     },
-    removeItem: (name: string) => void items.delete(name),
   };
 }

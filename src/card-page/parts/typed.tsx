@@ -158,7 +158,6 @@ function OfferedForm(props: TypedFormProps) {
   }
   function emptyPin() {
     setValue('');
-    setSent('');
     setPinsEmptied(pinsEmptied + 1);
   }
   /** Nothing sends it during a wait, and behind the dots nobody sees that the next is added to it. */
