@@ -41,6 +41,8 @@ export const isTask = record(
     source: isSource,
     /** Of a download that cannot come, however often it is asked for. */
     isTooLarge: isBoolean,
+    /** Its files are kept, but the person may not have read so yet. */
+    hasCome: isBoolean,
   },
 );
 export type ListedTask = Guarded<typeof isTask>;

@@ -137,3 +137,12 @@ it('names each file once where the list of files comes after the pages had gone'
   await clock.advance(400);
   expect(tell.mock.lastCall?.[0].match(/gone/g)).toEqual(['gone']);
 });
+
+it('a recording that ended with its page is told as kept, and asks for nothing', async () => {
+  const { kept, otherPage, tasks, broken, shown } = following();
+  await kept.add('other', new Blob(['1']));
+  otherPage.tasks.begin('recording', ['memo']).come();
+  await broken();
+  expect(tell.mock.lastCall?.[0]).toMatch(/memo.* is in your files/);
+  expect([shown(), tasks.brokenOff()]).toEqual([[], []]);
+});

@@ -16,9 +16,14 @@ export function keptRecording(files: KeptFiles, clock: Clock) {
     return {
       keep: files.begin(file),
       onEnd(isKept) {
-        task.end();
-        if (isKept) tellKept(file);
-        else void inform(texts.recordingNotKept);
+        if (isKept) {
+          // A lock may have ended it, and takes this page with all that it says.
+          task.come();
+          tellKept(file);
+        } else {
+          task.end();
+          void inform(texts.recordingNotKept);
+        }
       },
     };
   };

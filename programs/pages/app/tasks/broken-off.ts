@@ -3,6 +3,7 @@ import { takeBack, tell } from '../desk/notices.tsx';
 import type { Copies } from '../files/copies.ts';
 import { TOO_LARGE } from '../files/downloads.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
+import { tellAllKept } from '../files/tell-kept.ts';
 import { someNames, texts } from '../words.ts';
 import type { Task } from './tasks.ts';
 
@@ -34,8 +35,9 @@ export function followBrokenOff({ files, showFiles, download, copies }: BrokenOf
   function look() {
     if (files.all() === null) return;
     for (const task of tasks.brokenOff()) {
+      if (task.hasCome) tellAllKept(task.names);
       // It came after all, or the person has added it again.
-      if (missingOf(task, files).length === 0) tasks.dismiss(task);
+      if (task.hasCome || missingOf(task, files).length === 0) tasks.dismiss(task);
     }
     // Only now: each one that was dismissed has brought another look.
     const left = tasks.brokenOff();

@@ -39,6 +39,7 @@ interface TasksPorts {
 /** What is over sooner is not worth a word to the workspace. */
 const SHORT_MS = 300;
 const RETRY_MS = 2_000;
+const READ_MS = 8_000;
 /** The last word of a page may come after its end, and a download goes on with the next one. */
 const LAST_WORD_MS = 1_000;
 
@@ -132,6 +133,13 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       show(...seen);
     }
 
+    function end(...seen: readonly SeenTask[]) {
+      const hadStopped = task !== null && !running.has(id);
+      task = null;
+      if (hadStopped) void tellEnd();
+      stop(...seen);
+    }
+
     own.add(id);
     running.set(id, task);
     const listing = list().finally(() => listings.delete(listing));
@@ -144,12 +152,13 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       refuse() {
         task = task && { ...task, isTooLarge: true };
       },
-      end(...seen: readonly SeenTask[]) {
-        const hadStopped = task !== null && !running.has(id);
-        task = null;
-        if (hadStopped) void tellEnd();
-        stop(...seen);
+      /** All is kept, which the next page says too where this one goes before anybody can have read it. */
+      come() {
+        task = task && { ...task, hasCome: true };
+        stop();
+        clock.after(READ_MS, end);
       },
+      end,
       /** These files are still to come. The workspace may know by itself which have. */
       left(names: readonly string[], isKnown = false) {
         if (!task) return;
