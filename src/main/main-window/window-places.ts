@@ -1,5 +1,5 @@
 import type { Displays } from '../../platform/displays.ts';
-import type { Bounds, Size, Window } from '../../platform/windows.ts';
+import type { Bounds, Window } from '../../platform/windows.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers } from '../../shared/strict-read.ts';
 import type { SettingsStores } from '../page-gate/settings-stores.ts';
@@ -40,10 +40,10 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
   /** Beneath a window that fills the screen, so that it has somewhere to come back to. */
   function reasonableWindowedBounds(): Bounds {
     const saved = savedBounds();
-    const { workArea: primary } = displays.primary();
-    const size = saved ?? firstSizeOn(primary);
+    const size = saved ?? MAIN_WINDOW_DEFAULT_SIZE;
     const width = Math.max(MAIN_WINDOW_MIN_WIDTH, size.width);
     const height = Math.max(MAIN_WINDOW_MIN_HEIGHT, size.height);
+    const { workArea: primary } = displays.primary();
     const x = saved?.x ?? primary.x + Math.round((primary.width - width) / 2);
     const y = saved?.y ?? primary.y + Math.round((primary.height - height) / 2);
     return shiftedInto(getAllDisplaysWorkAreaUnion(), { x, y, width, height });
@@ -65,16 +65,6 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
       if (!window.isDestroyed()) window.setBounds(reasonableWindowedBounds());
     },
   });
-}
-
-/** Always smaller than the area: else nobody would see that the window does not fill it any more. */
-export function firstSizeOn({ width, height }: Size): Size {
-  const usual = MAIN_WINDOW_DEFAULT_SIZE;
-  if (width > usual.width && height > usual.height) return usual;
-  return {
-    width: Math.max(MAIN_WINDOW_MIN_WIDTH, Math.round(0.8 * width)),
-    height: Math.max(MAIN_WINDOW_MIN_HEIGHT, Math.round(0.8 * height)),
-  };
 }
 
 const POINT = { x: isFiniteNumber, y: isFiniteNumber };
