@@ -50,6 +50,7 @@ export function ConnectionsWindow({ mailboxes, drives, offers }: ConnectionsWind
   }, []);
   return (
     <div class="list-room">
+      <p>{texts.onlyConnected}</p>
       <Connections kind={MAILBOXES} connections={mailboxes} offered={offered?.mail} />
       <Connections kind={DRIVES} connections={drives} offered={offered?.files} />
     </div>

@@ -3,6 +3,11 @@ import { p } from '../text-record.ts';
 /** Mailboxes and drives. */
 export const CONNECTIONS_TEXTS = {
   connections: p('דואר וענן', 'Mail and cloud', 'البريد والسحابة'),
+  onlyConnected: p(
+    'אפשר כבר לחבר חשבונות, אבל הדואר והקבצים שלהם עוד לא מופיעים כאן.',
+    'Accounts can be connected already, but their mail and files do not appear here yet.',
+    'يمكن ربط الحسابات منذ الآن، لكن بريدها وملفاتها لا تظهر هنا بعد.',
+  ),
   mail: p('דואר', 'Mail', 'البريد'),
   drives: p('אחסון בענן', 'Cloud drives', 'التخزين السحابي'),
   notConnected: p('לא מחובר', 'Not connected', 'غير متصل'),
