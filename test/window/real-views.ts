@@ -117,7 +117,7 @@ export async function realViews({
         send(main().page);
         return true;
       },
-      toggleFullscreen: () => {},
+      toggleFullscreen: async () => {},
       setCallAttention: () => {},
       onBeforeMainWindowRebuild: listener => main().page.on('did-start-navigation', listener),
     };

@@ -98,12 +98,11 @@ export function createMainWindowMaker({
       deliver({ send: page => tellPage(page, news, ...value) }),
     deliver,
     onBeforeMainWindowRebuild: rebuilds.add,
-    toggleFullscreen() {
+    async toggleFullscreen() {
       const window = getMainWindow();
-      if (window !== null) {
-        // It may go while it changes.
-        toggleFullscreen(window, { places, platform, clock }).catch(() => {});
-      }
+      // It may go while it changes.
+      if (window !== null)
+        await toggleFullscreen(window, { places, platform, clock }).catch(() => {});
     },
     setCallAttention: (isWanted: boolean) => callForAttention(getMainWindow(), isWanted),
   });

@@ -17,7 +17,7 @@ export interface WorkspacePage {
   /** Told whenever the page is about to be replaced, or has closed; answers the removal. */
   onBeforeMainWindowRebuild(listener: () => void): () => void;
   /** Into full screen; and out of it, to fill its display. */
-  toggleFullscreen(): void;
+  toggleFullscreen(): Promise<void>;
   /** An incoming call draws the eye to the window, until the person comes to it or the call ends. */
   setCallAttention(isWanted: boolean): void;
 }

@@ -13,8 +13,20 @@ const FROM_EDGES = 24;
 
 /** Small windows that stay in view while the person works in others. */
 export function setupPipHandlers(ground: PageModuleGround, guarded: GuardedWindows): PageModule {
+  const { workspacePage } = ground;
   const { platform } = ground.desktop.application;
   const further = furtherWindows(ground, guarded);
+
+  /** Above all others; on a Mac also in every desktop space and over full screen. */
+  async function setFloatingWindowPinned(window: Window, pinned: boolean) {
+    window.setAlwaysOnTop(pinned);
+    if (platform === 'darwin') window.setOnAllSpaces(pinned);
+    // On Linux a window in full screen covers those above all others too, once it is used.
+    if (platform !== 'linux' || !pinned || !workspacePage.getMainWindow()?.isFullScreen()) return;
+    await workspacePage.toggleFullscreen();
+    if (!window.isDestroyed()) window.focus();
+  }
+
   const { onNamed, closeAll } = namedWindows(ground, further, {
     calls: {
       open: calls.openPipWindow,
@@ -39,21 +51,15 @@ export function setupPipHandlers(ground: PageModuleGround, guarded: GuardedWindo
         alwaysOnTop,
         title,
       });
-      if (alwaysOnTop) setFloatingWindowPinned(current.window, true, platform);
+      if (alwaysOnTop) void setFloatingWindowPinned(current.window, true);
       further.followScale(current);
       return current;
     },
   });
   onNamed(calls.closePipWindow, window => window.close());
   onNamed(calls.setPipAlwaysOnTop, (window, pinned) => {
-    if (isBoolean(pinned)) setFloatingWindowPinned(window, pinned, platform);
+    if (isBoolean(pinned)) void setFloatingWindowPinned(window, pinned);
   });
 
   return Object.freeze({ name: 'picture-in-picture', closeWindows: closeAll, dispose: closeAll });
-}
-
-/** Above all others; on a Mac also in every desktop space and over full screen. */
-function setFloatingWindowPinned(window: Window, pinned: boolean, platform: NodeJS.Platform) {
-  window.setAlwaysOnTop(pinned);
-  if (platform === 'darwin') window.setOnAllSpaces(pinned);
 }

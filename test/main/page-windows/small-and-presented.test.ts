@@ -58,6 +58,18 @@ it('a small window stands in the corner, above the others until it is let down',
   });
 });
 
+it.each<[NodeJS.Platform, boolean]>([
+  ['linux', false],
+  ['win32', true],
+])('on %s the workspace stays in full screen below a small window: %s', async (platform, stays) => {
+  const { page, newest, main } = await rig(platform);
+  main.setFullScreen(true);
+  await allSettled();
+  await page.request('pip:open', PANEL);
+  await expect.poll(() => [main.isFullScreen(), main.isMaximized()]).toEqual([stays, !stays]);
+  await expect.poll(() => newest().isFocused()).toBe(true);
+});
+
 it('comes back from the taskbar when its room is chosen', async () => {
   const { page, newest } = await rig();
   await page.request('pip:open', PANEL);
