@@ -44,6 +44,8 @@ export function composeWindows(
     if (putAway === 'hide') notices.tellStillRunning();
     else if (putAway === null && (await mainWindow.confirmCloseOrQuit('close'))) {
       await application.lockNow();
+      // The person has closed the window, whichever card is in it now.
+      if (isUnseen && !idleLock.covered()) controller.cover.window()?.minimize();
     }
   }
 
