@@ -239,3 +239,9 @@ test('the keyboard goes to the PIN as soon as a dialog of the workspace has clos
   page.send(WINDOW_VIEW_CHANNEL, locked);
   expect(await page.value(focused)).toBe('typed');
 });
+
+test('Enter takes note of what a card has told', async () => {
+  const page = await cardPage();
+  page.send(WINDOW_VIEW_CHANNEL, exampleViews('en').notice);
+  expect(await page.value('document.activeElement.textContent')).toBe('OK');
+});

@@ -32,7 +32,7 @@ export function NoticeCard({ view }: CardProps<'notice'>) {
   const { recordingNotice, freshNotices, error } = view;
   const problem = useProblem(error);
   return (
-    <Card title={t(recordingNotice ? 'recordingNoticeTitle' : 'noticeTitle')}>
+    <Card title={t(recordingNotice ? 'recordingNoticeTitle' : 'noticeTitle')} first=".primary">
       {recordingNotice && <p>{t(recordingNotice)}</p>}
       <Notices codes={freshNotices} />
       {problem.text && <Problem>{problem.text}</Problem>}

@@ -22,7 +22,7 @@ export function Card({ title, wide = false, first, children }: CardProps) {
   const begun = useRef('');
   useLayoutEffect(() => {
     const find = (what: string) => card.current?.querySelector<HTMLElement>(what);
-    const start = first ? find(first) : card.current;
+    const start = (first && find(first)) ?? card.current;
     const active = document.activeElement as HTMLElement;
     const isNew = begun.current !== language && !card.current?.contains(active);
     begun.current = language;
