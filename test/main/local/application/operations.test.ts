@@ -70,9 +70,10 @@ it('a stop goes on past what hangs or fails, and wipes the secrets last', async 
 });
 
 describe('a restore', () => {
-  function open(restore: (request: OperationRequest) => Promise<unknown>) {
+  function open(restore: (request: OperationRequest) => Promise<unknown>, pagesStay = false) {
     const seen: string[] = [];
-    const hooks = { askToClosePages: async () => async () => void seen.push('pages closed') };
+    const closePages = async () => void seen.push('pages closed');
+    const hooks = { askToClosePages: async () => (pagesStay ? null : closePages) };
     const { core, log } = make({ hooks });
     const { store, made } = core;
     made.workspace = { backups: { restore } } as unknown as Workspace;
@@ -121,6 +122,13 @@ describe('a restore', () => {
       end({ ok: false, code: 'LOCAL_RESTORE_CANCELLED' });
       await restored;
     }
+  });
+
+  it('that the person gives up for a page is told as cancelled', async () => {
+    const { store, seen, operations } = open(async () => ({ ok: true }), true);
+    await operations.restore('/archive');
+    const result = { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_CANCELLED' };
+    expect([store.current().result, seen]).toEqual([result, []]);
   });
 
   it('that breaks ends with a code and leaves the workspace open', async () => {

@@ -18,6 +18,11 @@ import {
 type Kind = Operation['kind'];
 type Inspection = Readonly<{ restorable: boolean; code: string | null }>;
 
+const CANCELLED = {
+  backup: 'LOCAL_BACKUP_CANCELLED',
+  restore: 'LOCAL_RESTORE_CANCELLED',
+} as const satisfies Record<Kind, string>;
+
 /** A backup or a restore as the windows see it: one at a time, over closed pages. */
 export function backupOperations(
   core: ApplicationCore,
@@ -28,12 +33,16 @@ export function backupOperations(
   const note = operationNote(folders.local);
   const unfinishedTasks = join(folders.workingCopyRoot, UNFINISHED_TASKS_FILE);
 
+  const showResult = (kind: Kind, code: string) => store.set({ result: refusalOf(kind, code) });
+
   async function run(kind: Kind, archivePath: string): Promise<void> {
     const backups = made.workspace?.backups;
     if (!backups || !workspaceOpen(core)) return;
     const closePages = await askToClosePages(core, kind);
     // A lock may have come while the person was asked.
-    if (closePages === null || !workspaceOpen(core)) return;
+    if (!workspaceOpen(core)) return;
+    // A page of theirs has asked, perhaps without a word of what it is for.
+    if (closePages === null) return showResult(kind, CANCELLED[kind]);
     const operate = kind === 'backup' ? backups.backUp : backups.restore;
     const result = await showOperation(core, kind, async request => {
       if (kind === 'backup') await note.backupBegins(archivePath);
@@ -96,7 +105,7 @@ export function backupOperations(
     cancelOperation: () => store.current().operation?.cancel?.(),
 
     /** Shows a refusal that was decided before anything ran. */
-    showResult: (kind: Kind, code: string) => store.set({ result: refusalOf(kind, code) }),
+    showResult,
     dismissResult() {
       store.set({ result: null });
       void note.remove();
