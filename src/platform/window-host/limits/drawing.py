@@ -105,7 +105,7 @@ class Drawing:
                 return
         for page in list(pages.values()):
             if page.renderProcessPid() in self.resting:
-                page.once_free(page.fall, waits=False)
+                page.once_free(page.process.fall, waits=False)
 
 
 def is_seen(page):

@@ -126,7 +126,7 @@ class FloodGuard(QtCore.QObject):
         step = min(self.last_beat - last, BEAT_MS / 1000)
         greedy = self.files.greediest(page for page in pages.values() if page.token is None)
         if greedy is not None:
-            greedy.once_free(greedy.fall, waits=False)
+            greedy.once_free(greedy.process.fall, waits=False)
         if not self.asked and self.close_beats < 0 and step < LEAST_IN_BEAT:
             return
         self._bound_memory()
@@ -171,7 +171,7 @@ class FloodGuard(QtCore.QObject):
     def _end_busiest(self):
         busiest = self._busiest()
         if busiest is not None:
-            busiest.once_free(busiest.fall, waits=False)
+            busiest.once_free(busiest.process.fall, waits=False)
 
     def _busiest(self):
         """Where that is a page of our own, no other has to pay for it."""

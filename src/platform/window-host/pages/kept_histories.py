@@ -58,7 +58,7 @@ closing = PagesClosing()
 def keep(page, name):
     """It is destroyed within this step."""
     # The engine ends where it writes the history of one that has fallen, or is just being printed.
-    if page.is_empty or page.printing.is_beginning or page.history().count() == 0:
+    if page.process.is_gone or page.printing.is_beginning or page.history().count() == 0:
         return
     # Taken up, it would show an error in place of asking anew.
     if page.answers_form:
@@ -83,12 +83,12 @@ def resume(page, name, address):
 
 def revive(page, address):
     """One from outside whose process went, with what was typed in it. False: it only loads anew."""
-    if not page.is_empty or page.token is not None or page.answers_form:
+    if not page.process.is_gone or page.token is not None or page.answers_form:
         return False
     if page.history().currentItem().url() != address:
         return False
     page.own_move, page.comes_back = address, True
-    page.renew()
+    page.process.renew()
     page.show_if_seen()
     return True
 

@@ -81,7 +81,7 @@ def load(page, load, url, headers, resumes=None):
     def go():
         entry.alerts.leave(address if address.hasFragment() else None)
         if not revive(entry, address):
-            entry.leave_frame()
+            entry.process.leave_frame()
             entry.load(request)
 
     def begin():
@@ -120,7 +120,7 @@ def way_to(entry, to):
         entry.alerts.leave(item.url())
         if to == "reload" and revive(entry, item.url()):
             return
-        entry.leave_frame()
+        entry.process.leave_frame()
         if to not in items:
             entry.own_move = entry.url()
             entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)
@@ -179,7 +179,7 @@ def focus(page):
 @operation("page.end-process")
 def end_process(page):
     entry = pages[page]
-    entry.once_free(entry.end_process, waits=False)
+    entry.once_free(entry.process.end, waits=False)
 
 
 @operation("page.permit")

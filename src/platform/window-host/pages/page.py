@@ -4,17 +4,17 @@ from addresses import host_of, origin_of, text_of
 from files.choosing import choose_files
 from files.page_printing import PagePrinting
 from limits.allowances import LONGEST_ADDRESS, Allowance, is_too_long
-from limits.processes import beginning_of, bound_memory, end_process, give_back_memory
 from limits.pulse import Pulse
 from pages.bridge import Bridge
 from pages.clipboard import PageClipboard
-from pages.kept_histories import revive, tell_typed
+from pages.kept_histories import tell_typed
 from pages.permissions import PagePermissions
+from pages.process import PageProcess
 from pages.screen_sharing import ScreenSharing
 from pages.titles import PageTitles
 from pages.untold_ends import UntoldEnd
 from pages.view import View
-from qt import QtCore, QtWebEngineCore, soon
+from qt import QtCore, QtWebEngineCore
 from questions.alerts import PageAlerts
 from questions.downloads import PageDownloads
 from questions.leaving import PageLeaving
@@ -25,7 +25,6 @@ WebPage = QtWebEngineCore.QWebEnginePage
 Action = WebPage.WebAction
 # A link that the person opened by the middle button, or with Ctrl.
 BEHIND = QtWebEngineCore.QWebEngineNewWindowRequest.DestinationType.InNewBackgroundTab
-Termination = WebPage.RenderProcessTerminationStatus
 Loading = QtWebEngineCore.QWebEngineLoadingInfo.LoadStatus
 Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
 Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
@@ -39,13 +38,6 @@ CANCELLED = -3
 BLOCKED, DENIED = -20, -10
 # The engine's word for a load that ended with the document's place. It comes late: the next has begun.
 DISCARDED = "Discarded"
-
-# The code of a process that was ended, as most systems have it.
-KILLED = 9
-REASONS = {
-    Termination.NormalTerminationStatus: "clean-exit",
-    Termination.KilledTerminationStatus: "killed",
-}
 
 pages = Numbered()
 
@@ -71,18 +63,7 @@ class Page(WebPage):
         self.waiting = []
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         self.titles = PageTitles(self, lambda title: self._tell("page.title", title=title))
-        # Its process was ended, and the engine may not know it yet.
-        self.is_ending = False
-        # Ended likewise, and no document has come since: the engine may load that in the same process,
-        # which lasts a moment longer where a worker of the site has it too.
-        self.has_fallen = False
-        # Its process went, and no document has come since: the engine would end where it prints that.
-        self.is_empty = False
-        # What the engine would load again by itself.
-        self.refuses_all = False
-        # How it went, until the page is as good as new.
-        self.loss = None
-        self.had_keyboard = False
+        self.process = PageProcess(self, lambda loss: self._tell("page.gone", **loss))
         # The number and the address of a `page.load` that has not begun.
         self.asked_load = None
         self.asked_address = QtCore.QUrl()
@@ -132,7 +113,6 @@ class Page(WebPage):
         self.proxyAuthenticationRequired.connect(self.session.log_in)
         self.windowCloseRequested.connect(self._closes)
         self.printRequested.connect(self._wants_print)
-        self.renderProcessTerminated.connect(self._terminated)
 
     def _tell(self, event, **args):
         tell(event, page=self.number, **args)
@@ -161,27 +141,13 @@ class Page(WebPage):
         while self.waiting and not self.is_held():
             self.waiting.pop(0)()
 
-    def end_process(self):
-        process = self.renderProcessPid()
-        self.is_ending |= process > 0
-        end_process(process)
-
-    def fall(self):
-        """With its process goes what the engine has still to hear of it. It can load again."""
-        self.end_process()
-        self.setVisible(False)  # Else the engine keeps it.
-        self.setLifecycleState(WebPage.LifecycleState.Discarded)
-        give_back_memory()
-        self._gone(Termination.KilledTerminationStatus, KILLED)
-        self.loading, self.has_fallen, self.sent_to[True] = None, True, ""
-
     def is_leaving_document(self):
         return self.loading is not None and not self.committed
 
     def _may_navigate(self, request):
         """Comes before the load begins, and again for every redirect of it."""
         url, main = request.url(), request.isMainFrame()
-        if self.loss or self.refuses_all:  # What stood there would load by itself.
+        if self.process.loss or self.process.refuses_all:  # What stood there would load by itself.
             request.reject()
             return
         if main and self.printing.holds_page():
@@ -251,13 +217,13 @@ class Page(WebPage):
         self.logins.begin()
         self.leaving.end()
         self._tell("page.started", url=url, load=load)
-        self._bound_process()
+        self.process.bound()
 
     def _loading_changed(self, info):
         url = text_of(info.url())
-        if self.loss:
+        if self.process.loss:
             if info.status() != Loading.LoadStartedStatus:
-                self._tell_loss()
+                self.process.tell_loss()
             return
         if info.status() == Loading.LoadStartedStatus:
             self.untold_end.is_due = False
@@ -270,7 +236,7 @@ class Page(WebPage):
         code = info.errorCode()
         if code == DENIED and not info.url().isLocalFile():
             code = BLOCKED
-        if self.is_empty and self.committed:
+        if self.process.is_gone and self.committed:
             self._end_loading()  # It went with its process, which has been told.
         elif code < 0:
             self._tell("page.failed", code=code, word=info.errorString(), url=url)
@@ -347,7 +313,7 @@ class Page(WebPage):
             self.end_asked_load(True)
         self.committed |= self._is_awaited(url) or text_of(url) not in self.overtaken
         self.comes_unsaid = False
-        self.is_empty = self.has_fallen = False
+        self.process.is_gone = self.process.has_fallen = False
         self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
         self._tell_address(url, in_place)
         if in_place and url == self.alerts.place:
@@ -359,18 +325,7 @@ class Page(WebPage):
             self.view.gestures.forget()
             self.clipboard.ask()
             self.pulse.begin()
-            self._bound_process()
-
-    def _bound_process(self):
-        """Before a script runs in it: a new one is there a moment after the load has begun."""
-        if self.token is not None:
-            return
-        process = self.renderProcessPid()
-        if process > 0:
-            bound_memory(process)
-            self.session.processes[process] = beginning_of(process)
-        elif self.loading is not None:
-            soon(self._bound_process, 1)
+            self.process.bound()
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""
@@ -423,69 +378,6 @@ class Page(WebPage):
         error.rejectCertificate()
         url = text_of(error.url())
         self._tell("page.certificate-refused", url=url, text=error.description())
-
-    def _terminated(self, status, code):
-        if self.has_fallen and self.sent_to[True]:
-            soon(self._load_elsewhere)
-        else:
-            self._gone(status, code)
-        self.has_fallen = False
-
-    def _load_elsewhere(self):
-        self.is_empty = True  # Though the engine has said that the load came to its end.
-        address = QtCore.QUrl(self.sent_to[True])
-        if not revive(self, address):
-            self.leave_frame()
-            self.load(address)
-
-    def _gone(self, status, code):
-        self.is_ending, self.is_empty = False, True
-        self.untold_end.is_due = False
-        self.leaving.end()
-        self.printing.end()
-        self.printing.free()
-        self.pulse.end()
-        self.sharing.end()
-        self.loss = {"reason": REASONS.get(status, "crashed"), "code": code}
-        if self.token is None:
-            self._tell_loss()
-        else:
-            self.had_keyboard = self.view.has_keyboard()
-            QtCore.QTimer.singleShot(0, lambda: self.once_free(self._leave_empty))
-
-    def _leave_empty(self):
-        """See `leave_frame`. One of our own is as good as new before anybody hears how it went."""
-        muted, self.loading = self.isAudioMuted(), None
-        self.renew()
-        self.triggerAction(Action.Stop)
-        self.setAudioMuted(muted)
-        self.show_if_seen()
-        if self.had_keyboard:
-            self.view.setFocus()
-        # Where nothing stood yet, nothing is stopped.
-        soon(self._tell_loss, 1000)
-
-    def leave_frame(self):
-        """
-        Before another document comes, if the process went. The engine would take a later page for the
-        frame that is left like this, and the scripts that we give to that page would go nowhere.
-        """
-        if self.is_empty and self.token is None:
-            self.refuses_all = True
-            self.renew()
-            self.refuses_all = False
-            self.show_if_seen()
-
-    def renew(self):
-        """The engine loads it again, in another process."""
-        self.setVisible(False)  # Else the engine keeps it.
-        self.setLifecycleState(WebPage.LifecycleState.Discarded)
-        self.setLifecycleState(WebPage.LifecycleState.Active)
-
-    def _tell_loss(self):
-        loss, self.loss = self.loss, None
-        if loss:
-            self._tell("page.gone", **loss)
 
     def javaScriptConsoleMessage(self, _level, message, line, source):
         if self.token is not None:  # A page from outside could hold up the others with it.

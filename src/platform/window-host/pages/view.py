@@ -85,7 +85,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def _end_tips(self):
         """A page that goes on all the same is ended."""
-        if self.page().is_empty:
+        if self.page().process.is_gone:
             return
         if self.endless_tips.suffices():
             self.page().runJavaScript(CUT_TIPS, APART)
@@ -94,9 +94,9 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def _end_page(self):
         page = self.page()
-        if page.token is None and not page.is_empty:
+        if page.token is None and not page.process.is_gone:
             self._refuse_dialogs()
-            page.once_free(page.fall, waits=False)
+            page.once_free(page.process.fall, waits=False)
 
     def _refuse_dialogs(self, but=()):
         """A page that goes while it waits for one would take the whole program along."""

@@ -79,7 +79,7 @@ class PageAlerts:
         """The person sends the page elsewhere."""
         self.left_at = time.monotonic()
         self.place = None if place == self.page.url() else place
-        if self.script is not None and not self.page.is_empty:
+        if self.script is not None and not self.page.process.is_gone:
             self.page.scripts().remove(self.script)
             self._renew()
 

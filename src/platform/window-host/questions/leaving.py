@@ -132,7 +132,7 @@ class PageLeaving(Asker):
         self.let_go_on()
         pulse = self.page.pulse
         if pulse.is_silent() and self.page.token is None:
-            self.page.fall()
+            self.page.process.fall()
         pulse.hurry()
         self.way, self.is_free = go, False
         self.hold_back()
@@ -293,7 +293,7 @@ class PageLeaving(Asker):
     def hold_back(self):
         """From going by itself, until the person is where they want to go."""
         page = self.page
-        if page.token is None and not page.is_empty and not page.url().isEmpty():
+        if page.token is None and not page.process.is_gone and not page.url().isEmpty():
             self.is_held_back = True
             page.runJavaScript(HOLD_BACK, APART)
             page.runJavaScript(HOLD_HISTORY, PAGE)

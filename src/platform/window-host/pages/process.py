@@ -1,0 +1,128 @@
+"""A page's process: what it may take, how it goes, and what becomes of the page that is left."""
+
+from limits.processes import beginning_of, bound_memory, end_process, give_back_memory
+from pages.kept_histories import revive
+from qt import QtCore, QtWebEngineCore, soon
+
+WebPage = QtWebEngineCore.QWebEnginePage
+State = WebPage.LifecycleState
+Termination = WebPage.RenderProcessTerminationStatus
+
+# The code of one that was ended, as most systems have it.
+KILLED = 9
+REASONS = {
+    Termination.NormalTerminationStatus: "clean-exit",
+    Termination.KilledTerminationStatus: "killed",
+}
+
+
+class PageProcess(QtCore.QObject):
+    def __init__(self, page, tell):
+        super().__init__(page)
+        self.page = page
+        self.tell = tell
+        # It was ended, and the engine may not know it yet.
+        self.is_ending = False
+        # Ended likewise, and no document has come since: the engine may load that in the same process,
+        # which lasts a moment longer where a worker of the site has it too.
+        self.has_fallen = False
+        # It went, and no document has come since: the engine would end where it prints that.
+        self.is_gone = False
+        # What the engine would load again by itself.
+        self.refuses_all = False
+        # How it went, until the page is as good as new.
+        self.loss = None
+        self.had_keyboard = False
+        page.renderProcessTerminated.connect(self._terminated)
+
+    def bound(self):
+        """Before a script runs in it: a new one is there a moment after the load has begun."""
+        page = self.page
+        if page.token is not None:
+            return
+        process = page.renderProcessPid()
+        if process > 0:
+            bound_memory(process)
+            page.session.processes[process] = beginning_of(process)
+        elif page.loading is not None:
+            soon(self.bound, 1)
+
+    def end(self):
+        process = self.page.renderProcessPid()
+        self.is_ending |= process > 0
+        end_process(process)
+
+    def fall(self):
+        """With it goes what the engine has still to hear of the page, which can load again."""
+        page = self.page
+        self.end()
+        page.setVisible(False)  # Else the engine keeps it.
+        page.setLifecycleState(State.Discarded)
+        give_back_memory()
+        self._went(Termination.KilledTerminationStatus, KILLED)
+        page.loading, self.has_fallen, page.sent_to[True] = None, True, ""
+
+    def _terminated(self, status, code):
+        if self.has_fallen and self.page.sent_to[True]:
+            soon(self._load_elsewhere)
+        else:
+            self._went(status, code)
+        self.has_fallen = False
+
+    def _load_elsewhere(self):
+        self.is_gone = True  # Though the engine has said that the load came to its end.
+        address = QtCore.QUrl(self.page.sent_to[True])
+        if not revive(self.page, address):
+            self.leave_frame()
+            self.page.load(address)
+
+    def _went(self, status, code):
+        page = self.page
+        self.is_ending, self.is_gone = False, True
+        page.untold_end.is_due = False
+        page.leaving.end()
+        page.printing.end()
+        page.printing.free()
+        page.pulse.end()
+        page.sharing.end()
+        self.loss = {"reason": REASONS.get(status, "crashed"), "code": code}
+        if page.token is None:
+            self.tell_loss()
+        else:
+            self.had_keyboard = page.view.has_keyboard()
+            QtCore.QTimer.singleShot(0, lambda: page.once_free(self._leave_empty))
+
+    def _leave_empty(self):
+        """See `leave_frame`. One of our own is as good as new before anybody hears how it went."""
+        page = self.page
+        muted, page.loading = page.isAudioMuted(), None
+        self.renew()
+        page.triggerAction(WebPage.WebAction.Stop)
+        page.setAudioMuted(muted)
+        page.show_if_seen()
+        if self.had_keyboard:
+            page.view.setFocus()
+        # Where nothing stood yet, nothing is stopped.
+        soon(self.tell_loss, 1000)
+
+    def leave_frame(self):
+        """
+        Before another document comes, if the process went. The engine would take a later page for the
+        frame that is left like this, and the scripts that we give to that page would go nowhere.
+        """
+        if self.is_gone and self.page.token is None:
+            self.refuses_all = True
+            self.renew()
+            self.refuses_all = False
+            self.page.show_if_seen()
+
+    def renew(self):
+        """The engine loads the page again, in another one."""
+        self.page.setVisible(False)  # Else the engine keeps it.
+        self.page.setLifecycleState(State.Discarded)
+        self.page.setLifecycleState(State.Active)
+
+    def tell_loss(self):
+        loss, self.loss = self.loss, None
+        if loss:
+            self.tell(loss)
