@@ -19,7 +19,6 @@ export const BOTH_MENUS_TEXTS = {
     'Open Kelvora when the computer starts',
     'فتح Kelvora عند بدء تشغيل الحاسوب',
   ),
-  menuAccount: p('חשבון Vimra שלך…', 'Your Vimra account…', 'حسابك في Vimra…'),
   menuBackUp: p('גיבוי עכשיו…', 'Back up now…', 'النسخ الاحتياطي الآن…'),
   menuRestore: p('שחזור מגיבוי…', 'Restore from a backup…', 'الاستعادة من نسخة احتياطية…'),
   menuQuit: p('יציאה מ-Kelvora', 'Quit Kelvora', 'إنهاء Kelvora'),

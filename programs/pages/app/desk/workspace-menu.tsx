@@ -54,7 +54,7 @@ export function WorkspaceMenu({ program, local, size, tabs, tasks }: WorkspaceMe
       { name: texts.menuRestore, act: () => run(backup.restore) },
     ],
     [
-      { name: texts.menuAccount, act: () => run(local.openAccount) },
+      { name: texts.accountAndPin, act: () => run(local.openAccount) },
       { name: texts.menuQuit, act: () => run(local.quit) },
     ],
   ];

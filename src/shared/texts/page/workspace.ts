@@ -8,6 +8,11 @@ export const WORKSPACE_TEXTS = {
     'The workspace is being locked. Open it again with your PIN.',
     'يجري قفل مساحة العمل. افتحها من جديد برمز PIN.',
   ),
+  accountAndPin: p(
+    'חשבון Vimra שלך וקוד ה-PIN…',
+    'Your Vimra account and PIN…',
+    'حسابك في Vimra ورمز PIN…',
+  ),
   doNotDisturb: p('נא לא להפריע', 'Do not disturb', 'عدم الإزعاج'),
   // Also for whoever reads no Hebrew or Arabic.
   language: p('שפה (Language)…', 'Language…', 'اللغة (Language)…'),

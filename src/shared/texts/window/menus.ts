@@ -42,6 +42,7 @@ export const MENU_TEXTS = {
   menuCopy: p('העתקה', 'Copy', 'نسخ'),
   menuPaste: p('הדבקה', 'Paste', 'لصق'),
   menuSelectAll: p('בחירת הכול', 'Select all', 'تحديد الكل'),
+  menuAccount: p('חשבון Vimra שלך…', 'Your Vimra account…', 'حسابك في Vimra…'),
   menuAbout: p('אודות Kelvora', 'About Kelvora', 'حول Kelvora'),
   menuHide: p('הסתרת Kelvora', 'Hide Kelvora', 'إخفاء Kelvora'),
   menuHideOthers: p('הסתרת האחרים', 'Hide others', 'إخفاء الأخرى'),
