@@ -10,3 +10,8 @@ export function recordOf<Name extends string, T>(
 export function entriesOf<Name extends string, T>(record: Readonly<Record<Name, T>>) {
   return Object.entries(record) as [Name, T][];
 }
+
+/** Whether two records of plain values say the same. */
+export function areAlike<Plain extends object>(one: Plain, other: Plain): boolean {
+  return Object.entries(one).every(([name, value]) => value === other[name as keyof Plain]);
+}

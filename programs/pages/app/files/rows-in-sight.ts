@@ -1,5 +1,6 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect, useState } from 'preact/hooks';
+import { areAlike } from '../../../../src/shared/record-of.ts';
 
 interface Rows {
   readonly first: number;
@@ -29,7 +30,7 @@ export function useRowsInSight(list: RefObject<HTMLElement | null>, count: numbe
       const end = Math.ceil((above + frame.clientHeight) / height) + MARGIN;
       const seen = Math.max(1, Math.floor(frame.clientHeight / height));
       const now = { first, end, height, seen };
-      setRows(before => (same(before, now) ? before : now));
+      setRows(before => (areAlike(before, now) ? before : now));
     };
     look();
     const sizes = new ResizeObserver(look);
@@ -42,13 +43,4 @@ export function useRowsInSight(list: RefObject<HTMLElement | null>, count: numbe
     };
   }, [list, count === 0]);
   return rows;
-}
-
-function same(one: Rows, other: Rows): boolean {
-  return (
-    one.first === other.first &&
-    one.end === other.end &&
-    one.height === other.height &&
-    one.seen === other.seen
-  );
 }

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { areAlike } from '../../../../src/shared/record-of.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { drawnPlaces, type Visible, visibleCards, wayDown } from './board.ts';
 import { NoteCard, type NoteCardProps } from './note-card.tsx';
@@ -36,7 +37,7 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
         height: room.clientHeight / letter,
         width: width / letter,
       });
-      setVisible(before => (same(before, now) ? before : now));
+      setVisible(before => (areAlike(before, now) ? before : now));
     };
     look();
     room.addEventListener('scroll', look, { passive: true });
@@ -94,10 +95,6 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
       </div>
     </div>
   );
-}
-
-function same(one: Visible, other: Visible): boolean {
-  return one.columns === other.columns && one.first === other.first && one.to === other.to;
 }
 
 function letterHeight(): number {

@@ -7,6 +7,7 @@ import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge
 import { safely } from '../../../../../src/shared/guarded.ts';
 import { nextSize } from '../../../../../src/shared/page-sizes.ts';
 import { singleFlight } from '../../../../../src/shared/queues.ts';
+import { areAlike } from '../../../../../src/shared/record-of.ts';
 import { shownValue } from '../../shown-value.ts';
 import type { KeptTab } from '../tabs/kept-tabs.ts';
 import {
@@ -267,7 +268,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     /** Lays the view over that box of the page; null: it is not to be seen. */
     lay(next: ManagedBrowserBounds | null) {
       if (next) drawAsLarge();
-      if (isLaid === (next !== null) && (next === null || same(box, next))) return;
+      if (isLaid === (next !== null) && (!next || (box && areAlike(box, next)))) return;
       box = next ?? box;
       isLaid = next !== null;
       if (!isAwake) return;
@@ -289,14 +290,4 @@ function addressOf(typed: string): string | null {
   const address = HAS_SCHEME.test(text) ? text : `https://${text}`;
   const url = text === '' || /\s/.test(text) ? null : safely(() => new URL(address), null);
   return url === null || FOREIGN_WORD.test(url.hostname) ? null : url.href;
-}
-
-function same(one: ManagedBrowserBounds | null, other: ManagedBrowserBounds): boolean {
-  return (
-    one !== null &&
-    one.x === other.x &&
-    one.y === other.y &&
-    one.width === other.width &&
-    one.height === other.height
-  );
 }
