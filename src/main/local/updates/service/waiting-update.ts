@@ -142,11 +142,7 @@ export function offeredFile({ release, file }: UpdateOffer): OfferedFile {
 }
 
 export function isSameUpdate(a: OfferedFile, b: OfferedFile): boolean {
-  return a.version === b.version && sameUpdateFile(a.file, b.file);
-}
-
-function sameUpdateFile(a: UpdateFile, b: UpdateFile): boolean {
-  return identityOf(a) === identityOf(b);
+  return a.version === b.version && identityOf(a.file) === identityOf(b.file);
 }
 
 /** The order of the certificates says nothing. */
