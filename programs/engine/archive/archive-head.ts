@@ -1,6 +1,7 @@
-import { createHash, hkdfSync, randomBytes } from 'node:crypto';
+import { hkdfSync, randomBytes } from 'node:crypto';
 import type { ArchiveHead } from '../../../src/shared/contracts/engine-module.ts';
 import { sameSecret } from '../../../src/shared/secret-bytes.ts';
+import { sha256 } from '../../../src/shared/sha256.ts';
 import type { Source } from '../../shared/files/blocks.ts';
 import { SALT_BYTES } from '../../shared/files/frame-cipher.ts';
 import { archiveInvalid, EngineError } from '../engine-error.ts';
@@ -35,7 +36,7 @@ export function newHead(
   sizes.writeUInt16BE(format, 0);
   sizes.writeUInt16BE(recoveryRecord.length, 2);
   const content = Buffer.concat([MARK, sizes, recoveryRecord, salt, keyCheckOf(key, salt)]);
-  return { head: Buffer.concat([content, digestOf(content)]), salt };
+  return { head: Buffer.concat([content, sha256(content)]), salt };
 }
 
 export async function openArchive(file: Source): Promise<OpenArchive> {
@@ -64,7 +65,7 @@ function parseHead(bytes: Buffer): Omit<OpenArchive, 'file' | 'archiveBytes'> {
   const digestAt = checkAt + CHECK_BYTES;
   const headBytes = digestAt + DIGEST_BYTES;
   const digest = bytes.subarray(digestAt, headBytes);
-  if (!digestOf(bytes.subarray(0, digestAt)).equals(digest)) throw archiveInvalid();
+  if (!sha256(bytes.subarray(0, digestAt)).equals(digest)) throw archiveInvalid();
   const recoveryRecord = bytes.subarray(FIXED_BYTES, saltAt);
   return {
     format,
@@ -77,8 +78,4 @@ function parseHead(bytes: Buffer): Omit<OpenArchive, 'file' | 'archiveBytes'> {
 
 function keyCheckOf(key: Uint8Array, salt: Uint8Array): Uint8Array {
   return new Uint8Array(hkdfSync('sha256', key, salt, 'kelvora-local/backup-key', CHECK_BYTES));
-}
-
-function digestOf(bytes: Uint8Array): Buffer {
-  return createHash('sha256').update(bytes).digest();
 }

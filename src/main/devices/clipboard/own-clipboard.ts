@@ -1,4 +1,4 @@
-import { digestOf } from '../../page-gate/doors/page-clipboard.ts';
+import { sha256Hex } from '../../../shared/sha256.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
 
@@ -15,7 +15,7 @@ export async function clearOwnClipboardWrite(
   const held = await clipboard.read();
   const isUnchanged = Array.from(own.formats).every(([type, digest]) => {
     const item = held.find(offered => offered.type === type);
-    return item !== undefined && digestOf(item.text) === digest;
+    return item !== undefined && sha256Hex(item.text) === digest;
   });
   if (!isUnchanged || gate.lastOwnClipboardWrite() !== own) return false;
   await clipboard.clear();

@@ -1,4 +1,4 @@
-import { createHash, timingSafeEqual } from 'node:crypto';
+import { timingSafeEqual } from 'node:crypto';
 import {
   LOCAL_HOST,
   LOCAL_ORIGIN,
@@ -6,6 +6,7 @@ import {
   LOOPBACK_ADDRESS,
 } from '../../../shared/contracts/local-constants.ts';
 import { type RawHeaders, single } from '../../../shared/raw-headers.ts';
+import { sha256 } from '../../../shared/sha256.ts';
 import { type FrontRoute, isPlainTarget, routeFor } from './front-routes.ts';
 
 interface GateInput {
@@ -106,8 +107,4 @@ function isTopNavigation(headers: RawHeaders, method: string): boolean {
 
 function refuse(reason: GateRefusal): GateVerdict {
   return { pass: false, reason };
-}
-
-function sha256(text: string): Buffer {
-  return createHash('sha256').update(text, 'utf8').digest();
 }

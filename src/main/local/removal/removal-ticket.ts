@@ -27,7 +27,7 @@ export function writeRemovalTicket(profile: string, pid: number, now: number): s
   if (standsAt(path)?.isFile() === false) dropRemovalTicket(profile);
   writeFlushed(path, 'w', {
     format: REMOVAL_TICKET_FORMAT,
-    sha256: digestOf(ticket),
+    sha256: sha256Hex(ticket),
     pid,
     expiresAt: now + REMOVAL_TICKET_MS,
   });
@@ -90,17 +90,13 @@ export function consumeRemovalTicket(profile: string, handover: Handover, now: n
     ticket !== null &&
     ticket.pid === handover.pid &&
     now <= ticket.expiresAt &&
-    sameSecret(ticket.sha256, digestOf(handover.ticket))
+    sameSecret(ticket.sha256, sha256Hex(handover.ticket))
   );
 }
 
 /** What bears the name itself, be it a link. */
 function standsAt(path: string) {
   return lstatSync(path, { throwIfNoEntry: false });
-}
-
-function digestOf(ticket: string): string {
-  return sha256Hex(ticket);
 }
 
 function writeFlushed(path: string, flag: 'w' | 'wx', value: object) {

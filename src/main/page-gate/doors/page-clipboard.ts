@@ -14,14 +14,9 @@ export function createPageClipboard({
     ...clipboard,
     write(items: readonly ClipboardText[]) {
       // A write that fails may still have replaced what was there.
-      const formats = new Map(items.map(({ type, text }) => [type, digestOf(text)]));
+      const formats = new Map(items.map(({ type, text }) => [type, sha256Hex(text)]));
       gate.recordOwnClipboardWrite(formats.size > 0 ? { formats } : null);
       return clipboard.write(items);
     },
   });
-}
-
-/** By which a text that was written is known again, without keeping it. */
-export function digestOf(text: string): string {
-  return sha256Hex(text);
 }

@@ -1,6 +1,7 @@
-import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
 import { sameSecret, wipe } from '../../../../shared/secret-bytes.ts';
+import { sha256 } from '../../../../shared/sha256.ts';
 import { isUuid } from '../../../../shared/strict-read.ts';
 import {
   deriveKey,
@@ -188,10 +189,6 @@ function uuidOf(bytes: Buffer): string {
 
 function digestOf(body: Buffer): Buffer {
   return sha256(body).subarray(0, FIELD_BYTES.digest);
-}
-
-function sha256(bytes: Buffer): Buffer {
-  return createHash('sha256').update(bytes).digest();
 }
 
 function damaged(): LocalShellError {
