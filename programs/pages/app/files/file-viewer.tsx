@@ -131,7 +131,7 @@ function Content({ file, files, from }: Pick<FileViewerProps, 'file' | 'files' |
   const address = files.addressOf(file);
   const shown = { src: address, onError: () => setBroken(true) };
   const status = useRef<HTMLParagraphElement>(null);
-  useKeptKeyboard(status, `${isBroken}`);
+  useKeptKeyboard(status, isBroken);
   if (isBroken)
     return (
       <p ref={status} role="status" tabIndex={-1}>

@@ -4,6 +4,7 @@ import { text } from '../../../../src/shared/strict-read.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { Act } from '../desk/acts.tsx';
 import { InFront } from '../desk/desk-window.tsx';
+import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
 import { tell } from '../desk/notices.tsx';
 import { isModalOpen } from '../desk/question.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
@@ -69,10 +70,8 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   }, [offersUndo, isInFront]);
   useWrittenBefore('notes', ({ text }) => setInHand(text), isInFront);
   const offer = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
-    // The keyboard went with the note.
-    if (isInFront && document.activeElement === document.body) offer.current?.focus();
-  }, [notes]);
+  // The keyboard went with the note.
+  useKeptKeyboard(offer, notes);
   const add = () => {
     setInHand(desk.add());
     // Where it was open already, the keyboard comes back to it.

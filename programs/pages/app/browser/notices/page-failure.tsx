@@ -1,7 +1,7 @@
-import { useContext, useLayoutEffect, useRef } from 'preact/hooks';
+import { useRef } from 'preact/hooks';
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { Act } from '../../desk/acts.tsx';
-import { InFront } from '../../desk/desk-window.tsx';
+import { useKeptKeyboard } from '../../desk/kept-keyboard.ts';
 import { filled, texts } from '../../words.ts';
 import type { OutsideView } from '../page/outside-view.ts';
 import type { Failure } from '../page/refusals.ts';
@@ -17,14 +17,11 @@ interface PageFailureProps {
 export function PageFailure({ view, program }: PageFailureProps) {
   const { address, failure } = view.page();
   const why = useRef<HTMLDivElement>(null);
-  const isInFront = useContext(InFront);
-  useLayoutEffect(() => {
-    // The keyboard was for the page, and a screen reader says only what has it.
-    if (failure && isInFront && document.activeElement === document.body) why.current?.focus();
-  }, [failure]);
+  // The keyboard was for the page, and a screen reader says only what has it.
+  useKeptKeyboard(why, failure);
   return (
     <>
-      <div ref={why} id="failure" role="status" tabIndex={-1} aria-labelledby="failure">
+      <div ref={failure && why} id="failure" role="status" tabIndex={-1} aria-labelledby="failure">
         {failure ? (
           <h2>{filled(texts[failure], { site: siteOf(address) })}</h2>
         ) : (
