@@ -140,7 +140,7 @@ function ArrangeMenu({ program }: { readonly program: PageBridge }) {
     ...(displays > 1 ? [[{ name: texts.allDisplays, act: program.spanAllDisplays }]] : []),
   ];
   return (
-    <Menu name={texts.arrange} class="arrange" prepare={look} entries={entries}>
+    <Menu name={texts.arrange} class="frame-buttons" prepare={look} entries={entries}>
       <Icon drawn="M1.5 2.5h9v7h-9zM6 2.5v7" />
     </Menu>
   );
