@@ -135,7 +135,7 @@ test('a double click on the bin of an open note opens none of those that lay bel
     document.querySelector('.note.open .delete').getBoundingClientRect())`;
   await page.run(`document.querySelector('textarea').focus();
     presses = 0;
-    addEventListener('click', () => { presses += 1; })`);
+    addEventListener('mouseup', () => { presses += 1; })`);
   await expect.poll(() => page.value("document.querySelector('.note.open') !== null")).toBe(true);
   const [x = 0, y = 0] = (await page.value(place)) as number[];
   const { x: left, y: above } = window.bounds();

@@ -3,6 +3,7 @@ import { systemClock } from '../../../src/shared/timers.ts';
 import { ConnectionsWindow } from './connections/connections-window.tsx';
 import { shownConnections } from './connections/shown-connections.ts';
 import type { Room } from './desk/desk.ts';
+import { dropStrayPresses } from './desk/second-press.ts';
 import { copiesToComputer } from './files/copies.ts';
 import { refuseDroppedFiles } from './files/dropped-files.ts';
 import { FilesWindow } from './files/files-window.tsx';
@@ -91,6 +92,7 @@ export function openRooms() {
   refuseDroppedFiles();
   undoInField(clock);
   selectReadTextAlone();
+  dropStrayPresses();
   followNotes(notes);
 
   return Object.freeze({

@@ -82,12 +82,8 @@ export function NoteCard({
       aria-label={texts.note}
       class={`note ${isOpen ? 'open' : ''} ${isLong ? 'long' : ''}`}
       style={{ '--row': row, '--column': column }}
-      // A press beside the text leaves the keyboard in it. The second one of a double click was meant for
-      // the note that lay here before, such as one that is deleted.
-      onMouseDown={event => {
-        const isMeant = isOpen || event.detail < 2;
-        if (!isMeant || !isInUse(event.target)) event.preventDefault();
-      }}
+      // A press beside the text leaves the keyboard in it.
+      onMouseDown={event => isInUse(event.target) || event.preventDefault()}
       onKeyDown={event => {
         if (event.defaultPrevented) return;
         if (isOpen && event.key === 'Escape') close();
@@ -115,9 +111,8 @@ export function NoteCard({
           value={text}
           ref={field}
           data-first={isOpen || undefined}
-          onClick={({ detail }) => {
-            if (isOpen || detail > 1) return;
-            ignoreSecondPress();
+          onClick={() => {
+            if (!isOpen) ignoreSecondPress();
             openAt();
           }}
           onKeyDown={({ key }) => key !== 'Escape' && openAt()}
