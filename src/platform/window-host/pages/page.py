@@ -147,10 +147,9 @@ class Page(WebPage):
     def _may_navigate(self, request):
         """Comes before the load begins, and again for every redirect of it."""
         url, main = request.url(), request.isMainFrame()
-        if self.process.loss or self.process.refuses_all:  # What stood there would load by itself.
-            request.reject()
-            return
-        if main and self.printing.holds_page():
+        # What stood there would load by itself.
+        is_left = self.process.loss or self.process.refuses_all
+        if is_left or (main and self.printing.holds_page()):
             request.reject()
             return
         if main:
@@ -175,11 +174,9 @@ class Page(WebPage):
         self.clipboard.follow(url, main)
         if main:
             self.answers_form = kind == Navigation.FormSubmittedNavigation
-        if main and redirect:
-            self.own_load = url if self.own_load else None
-        elif main:
-            self.own_load = url if own else None
-            self._begin(text_of(url))
+            self.own_load = url if (self.own_load if redirect else own) else None
+            if not redirect:
+                self._begin(text_of(url))
         self.sent_to[main] = text_of(url)
 
     def _may_go(self, url, main, redirected_from):

@@ -219,15 +219,17 @@ class PageLeaving(Asker):
         if self.has_typed and self.way and is_own and not objects and not is_free:
             self.hear_kept_wish_on_way(self.way)
             return False
-        # One that goes by itself, again and again, asks once, and in nobody's place.
-        is_new = self.question is None and self.page.view.gestures.last > self.answered_at
-        if objects and request.isMainFrame() and self.page.asked_load is not None:
+        if not objects:
+            return True
+        if request.isMainFrame() and self.page.asked_load is not None:
             # One that goes by itself all the time may be sooner than the person, whose way it is.
             is_own = True
             self.page.end_asked_load(False)
-        if objects and (is_own or is_new):
+        # One that goes by itself, again and again, asks once, and in nobody's place.
+        is_new = self.question is None and self.page.view.gestures.last > self.answered_at
+        if is_own or is_new:
             self.ask((is_own and self.way) or self.way_of(request), is_own)
-        return not objects
+        return False
 
     def is_on_persons_way(self, objects):
         """Unless they have turned to the page again. One that has just come never objects."""
