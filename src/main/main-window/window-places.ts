@@ -4,7 +4,7 @@ import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers } from '../../shared/strict-read.ts';
 import type { SettingsStores } from '../page-gate/settings-stores.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
-import { around, inside, shiftedInto } from '../utils/rectangles.ts';
+import { around, inMiddleOf, inside, shiftedInto } from '../utils/rectangles.ts';
 
 const MAIN_WINDOW_BOUNDS_KEY = 'main-window-bounds';
 export const MAIN_WINDOW_DEFAULT_SIZE = Object.freeze({ width: 1400, height: 900 });
@@ -40,13 +40,13 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
   /** Beneath a window that fills the screen, so that it has somewhere to come back to. */
   function reasonableWindowedBounds(): Bounds {
     const saved = savedBounds();
-    const size = saved ?? MAIN_WINDOW_DEFAULT_SIZE;
-    const width = Math.max(MAIN_WINDOW_MIN_WIDTH, size.width);
-    const height = Math.max(MAIN_WINDOW_MIN_HEIGHT, size.height);
-    const { workArea: primary } = displays.primary();
-    const x = saved?.x ?? primary.x + Math.round((primary.width - width) / 2);
-    const y = saved?.y ?? primary.y + Math.round((primary.height - height) / 2);
-    return shiftedInto(getAllDisplaysWorkAreaUnion(), { x, y, width, height });
+    const usual = saved ?? MAIN_WINDOW_DEFAULT_SIZE;
+    const size = {
+      width: Math.max(MAIN_WINDOW_MIN_WIDTH, usual.width),
+      height: Math.max(MAIN_WINDOW_MIN_HEIGHT, usual.height),
+    };
+    const { x, y } = saved ?? inMiddleOf(displays.primary().workArea, size);
+    return shiftedInto(getAllDisplaysWorkAreaUnion(), { x, y, ...size });
   }
 
   return Object.freeze({

@@ -1,4 +1,4 @@
-import type { Bounds, Size } from '../../platform/windows.ts';
+import type { Bounds } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
 import {
@@ -13,7 +13,7 @@ import type { CurrentWindow } from '../main-window/current-window.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
-import { inside, intersectionArea } from '../utils/rectangles.ts';
+import { inMiddleOf, inside, intersectionArea } from '../utils/rectangles.ts';
 import { tellPage } from '../utils/tell-page.ts';
 import { isShortJson, normalizeBrowserHandoff } from './browser-hand-off.ts';
 import type { CloseGuard } from './close-guard.ts';
@@ -56,7 +56,7 @@ export function setupDetachedHandlers(
   function make({ title, panelMeta, ...wanted }: Wanted, url: URL): DetachedEntry {
     const key = persistKeyForRoute(url);
     const current = further.open(url, {
-      ...(savedBounds(key) ?? centred(wanted)),
+      ...(savedBounds(key) ?? inMiddleOf(further.workArea(), sizeOf(wanted, MINIMUM, USUAL))),
       minWidth: MINIMUM.width,
       minHeight: MINIMUM.height,
       title,
@@ -78,17 +78,6 @@ export function setupDetachedHandlers(
       views.destroyManagedBrowserViewsForWindow(window.id);
     });
     return { window, title, panelMeta, guard };
-  }
-
-  function centred(wanted: Partial<Size>): Bounds {
-    const { width, height } = sizeOf(wanted, MINIMUM, USUAL);
-    const area = further.workArea();
-    return {
-      x: area.x + Math.round((area.width - width) / 2),
-      y: area.y + Math.round((area.height - height) / 2),
-      width,
-      height,
-    };
   }
 
   /** On the display where it stood; on the main one when that is gone. */

@@ -6,7 +6,7 @@ import {
   MAIN_WINDOW_MIN_HEIGHT,
   MAIN_WINDOW_MIN_WIDTH,
 } from '../main-window/window-places.ts';
-import { around } from '../utils/rectangles.ts';
+import { around, inMiddleOf } from '../utils/rectangles.ts';
 import { type DisplayRow, groupDisplaysByRow } from './display-rows.ts';
 
 const isPercentage = (value: unknown): value is number =>
@@ -40,12 +40,7 @@ export function restoreRectangle(target: Bounds): Bounds {
   const part = (length: number) => Math.round(0.6 * length);
   const width = Math.max(MAIN_WINDOW_MIN_WIDTH, Math.min(usualWidth, part(target.width)));
   const height = Math.max(MAIN_WINDOW_MIN_HEIGHT, Math.min(usualHeight, part(target.height)));
-  return {
-    x: target.x + Math.round((target.width - width) / 2),
-    y: target.y + Math.round((target.height - height) / 2),
-    width,
-    height,
-  };
+  return inMiddleOf(target, { width, height });
 }
 
 /** Of a row of displays or of one: without the taskbars, or with them. */

@@ -1,8 +1,9 @@
-import type { Window } from '../../platform/windows.ts';
+import type { Bounds, Window } from '../../platform/windows.ts';
 import { once } from '../../shared/queues.ts';
 import { UI } from '../../shared/texts/window-texts.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
+import { inMiddleOf } from '../utils/rectangles.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 import { followSignIn, type SignInJourney } from './follow-sign-in.ts';
 import { classifySignInWindowNavigation, describeSignInAddress } from './sign-in-addresses.ts';
@@ -85,16 +86,11 @@ export function createSignInWindows({
 }
 
 /** In the middle of the screen, and no larger than it has room for. */
-function boundsOver({ x, y, width, height }: ReturnType<Window['bounds']>) {
+function boundsOver(screen: Bounds): Bounds {
   const fitted = (wanted: number, least: number, room: number) =>
     Math.max(least, Math.min(wanted, room - SCREEN_MARGIN));
-  const own = {
-    width: fitted(SIGN_IN_WINDOW_WIDTH, SIGN_IN_WINDOW_MIN_WIDTH, width),
-    height: fitted(SIGN_IN_WINDOW_HEIGHT, SIGN_IN_WINDOW_MIN_HEIGHT, height),
-  };
-  return {
-    ...own,
-    x: Math.round(x + (width - own.width) / 2),
-    y: Math.round(y + (height - own.height) / 2),
-  };
+  return inMiddleOf(screen, {
+    width: fitted(SIGN_IN_WINDOW_WIDTH, SIGN_IN_WINDOW_MIN_WIDTH, screen.width),
+    height: fitted(SIGN_IN_WINDOW_HEIGHT, SIGN_IN_WINDOW_MIN_HEIGHT, screen.height),
+  });
 }

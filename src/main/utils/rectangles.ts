@@ -1,4 +1,4 @@
-import type { Bounds } from '../../platform/windows.ts';
+import type { Bounds, Size } from '../../platform/windows.ts';
 
 /** The smallest rectangle that holds them all. */
 export function around(areas: readonly Bounds[]): Bounds {
@@ -14,6 +14,15 @@ export function inside(area: Bounds, window: Bounds): Bounds {
   const width = Math.max(1, Math.min(window.width, area.width));
   const height = Math.max(1, Math.min(window.height, area.height));
   return shiftedInto(area, { ...window, width, height });
+}
+
+export function inMiddleOf(area: Bounds, { width, height }: Size): Bounds {
+  return {
+    x: area.x + Math.round((area.width - width) / 2),
+    y: area.y + Math.round((area.height - height) / 2),
+    width,
+    height,
+  };
 }
 
 /** As large as it is; at the beginning of an area that has too little room for it. */
