@@ -21,6 +21,7 @@ import { netWhileLocked } from './net-while-locked.ts';
 import { viewParking } from './parking.ts';
 import { viewHosts } from './view-hosts.ts';
 import { createViewPlacement } from './view-placement.ts';
+import { isWordEditor } from './view-record.ts';
 import { createViewRegistry } from './view-registry.ts';
 
 /** The pages from outside that the workspace's pages show inside themselves. */
@@ -83,6 +84,11 @@ export function createManagedViews(
   return Object.freeze<PageModule & ManagedViews>({
     name: 'views',
     hideViews: hidden => placement.setManagedBrowserViewsOccluded(hidden, 'card'),
+    async wouldStay() {
+      const pages = registry.records().filter(record => !isWordEditor(record));
+      const leave = pages.map(({ view }) => view.page.askToLeave({ unattended: true }));
+      return (await Promise.all(leave)).includes(false);
+    },
     closeViews: () => registry.destroyRecordsWhere(() => true),
     lock: netWhileLocked({ ground, registry }),
     registerManagedBrowserHostWindow: hosts.register,

@@ -55,8 +55,8 @@ export interface QuitBreaksOff {
 /** The question before whatever would cut a recording. */
 export interface RecordingQuestions {
   words(kind: Leaving): RecordingQuestion;
-  /** Null: nothing of the kind is under way. */
-  quitBreaksOff?(): QuitBreaksOff | null;
+  /** Null: nothing of the kind is under way. `losesTyped`: in a page from outside, behind the lock. */
+  quitBreaksOff?(losesTyped: boolean): QuitBreaksOff | null;
   /** True: stop the recording. An aborted signal answers false. */
   ask(question: RecordingQuestion, signal: AbortSignal): Promise<boolean>;
   bringForward(): void;

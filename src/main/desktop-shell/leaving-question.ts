@@ -20,6 +20,8 @@ interface LeavingQuestionPorts {
   readonly workGuard: WorkGuard;
   /** Every page keeps its work by itself, in the time that a lock gives. */
   readonly keepWork: () => Promise<unknown>;
+  /** A quit would, since the workspace is locked and no page can ask any more. */
+  readonly losesTyped: () => boolean;
   readonly putCardAway: () => void;
   readonly log: Log;
 }
@@ -72,7 +74,7 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
     /** True: it may go on. */
     async confirm(kind: Leaving): Promise<boolean> {
       if (bringQuestionForward()) return false;
-      const breaksOff = kind === 'quit' && questions.quitBreaksOff?.();
+      const breaksOff = kind === 'quit' && questions.quitBreaksOff?.(ports.losesTyped());
       if (breaksOff && !(await agrees(breaksOff.question, breaksOff.over))) return false;
       const wasCovered = gate.coverModeActive();
       const isCoveredQuit = wasCovered && kind === 'quit';

@@ -31,6 +31,8 @@ export interface PageModule {
   readonly hideViews?: ((hidden: boolean) => void) | undefined;
   /** What waits for the person's answer gets a no: at a cover, and whenever the pages go. */
   readonly refuseWaiting?: (() => void) | undefined;
+  /** Whether a page in an embedded view asks to stay, as for what was typed there. It is not held. */
+  readonly wouldStay?: (() => Promise<boolean>) | undefined;
   /** Destroys the embedded views. */
   readonly closeViews?: (() => void) | undefined;
   /** Closes the windows of its own, whatever they show. */

@@ -133,6 +133,34 @@ it('asks at a quit, locked or not, before what the program itself does would end
   expect(asked).toEqual([question.message, question.message]);
 });
 
+it('asks behind a lock where a page from outside would have asked to stay, until the next one', async () => {
+  let wouldStay = true;
+  const lost: boolean[] = [];
+  const { shell, port, clock, setEpoch, lock } = await desktopShellRig({
+    pageModules: () => [{ name: 'views', wouldStay: async () => wouldStay }],
+    questions: {
+      words: message => ({ message, keep: '', stop: '' }),
+      quitBreaksOff(losesTyped) {
+        lost.push(losesTyped);
+        return null;
+      },
+      ask: async () => false,
+      bringForward() {},
+    },
+  });
+  const lockAndQuit = async () => {
+    await shell.beforeLock('idle', clock.elapsed() + 3000);
+    lock();
+    await port.confirmCloseOrQuit('quit');
+  };
+  await lockAndQuit();
+  setEpoch(2);
+  await port.confirmCloseOrQuit('quit');
+  wouldStay = false;
+  await lockAndQuit();
+  expect(lost).toEqual([true, false, false]);
+});
+
 it('closes the pages for a backup only when the person lets the recording go', async () => {
   let stops = false;
   const { shell, asked, report, clock } = await recording(async () => stops);

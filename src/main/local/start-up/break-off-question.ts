@@ -4,16 +4,16 @@ import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 
 /** Of what a quit would end, or lose behind a lock, where no page asks; null: nothing. */
-export function breakOffQuestion({
-  current,
-  onState,
-}: Pick<LocalApplication, 'current' | 'onState'>): QuitBreaksOff | null {
+export function breakOffQuestion(
+  { current, onState }: Pick<LocalApplication, 'current' | 'onState'>,
+  losesTyped: boolean,
+): QuitBreaksOff | null {
   const { language } = current();
-  const message = underWay(current());
+  const message = underWay(current()) ?? (losesTyped ? 'quitLosesTyped' : null);
   if (message === null) return null;
   const over = new AbortController();
   const stopHearing = onState(state => {
-    if (underWay(state) !== null) return;
+    if (losesTyped || underWay(state) !== null) return;
     stopHearing();
     over.abort();
   });
@@ -21,7 +21,7 @@ export function breakOffQuestion({
     question: {
       message: UI[message][language],
       keep: UI.keepKelvoraOpen[language],
-      stop: UI[message === 'quitLosesNotes' ? 'close' : 'stopAndCloseKelvora'][language],
+      stop: UI[STOPPED.has(message) ? 'stopAndCloseKelvora' : 'close'][language],
     },
     over: over.signal,
   };
@@ -34,3 +34,4 @@ function underWay({ operation, hasUnkeptNotes }: ApplicationState) {
 }
 
 const QUESTIONS = { backup: 'quitStopsBackup', restore: 'quitStopsRestore' } as const;
+const STOPPED: ReadonlySet<string> = new Set(Object.values(QUESTIONS));

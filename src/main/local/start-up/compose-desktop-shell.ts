@@ -175,7 +175,7 @@ function recordingQuestions(
       const { message, stop } = RECORDING_WORDS[kind];
       return { message: say(message), keep: say('keepRecording'), stop: say(stop) };
     },
-    quitBreaksOff: () => breakOffQuestion(application),
+    quitBreaksOff: losesTyped => breakOffQuestion(application, losesTyped),
     ask: ({ message, keep: no, stop: yes }, signal) =>
       windows().ask({ title: '', message, detail: null, yes, no }, signal),
     bringForward: () => void windows().bringQuestionForward(),

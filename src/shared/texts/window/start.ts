@@ -93,6 +93,11 @@ export const START_TEXTS = {
     'Your last notes are not saved yet. The disk may be full. Closing Kelvora loses them.',
     'لم تُحفظ ملاحظاتك الأخيرة بعد. قد يكون القرص ممتلئًا. إذا أغلقت Kelvora فستفقدها.',
   ),
+  quitLosesTyped: p(
+    'ייתכן שמה שהוזן בדף בדפדפן עוד לא נשמר. סגירת Kelvora מוחקת אותו.',
+    'What was entered in a page in the Browser may not be saved yet. Closing Kelvora loses it.',
+    'قد لا يكون ما أُدخل في صفحة في المتصفح قد حُفظ بعد. إذا أغلقت Kelvora فستفقده.',
+  ),
   keepKelvoraOpen: p('להשאיר את Kelvora פתוחה', 'Keep Kelvora open', 'إبقاء Kelvora مفتوحًا'),
   restoringTitle: p(
     'משחזרים מגיבוי',

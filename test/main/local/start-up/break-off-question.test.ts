@@ -5,7 +5,7 @@ import { manualClock } from '../../../support/manual-clock.ts';
 
 it('asks before a quit ends a backup or a restore, or loses notes, and only as long as it would', () => {
   const store = createStateStore({ language: 'en', folderRoad: false, clock: manualClock() });
-  const asked = () => breakOffQuestion(store);
+  const asked = () => breakOffQuestion(store, false);
   expect(asked()).toBeNull();
   for (const kind of ['backup', 'restore'] as const) {
     store.set({ operation: { kind, step: 'files' } });
@@ -22,4 +22,5 @@ it('asks before a quit ends a backup or a restore, or loses notes, and only as l
   expect(question?.question.message).toMatch(/Closing Kelvora loses them/);
   store.set({ hasUnkeptNotes: false });
   expect([question?.over.aborted, asked()]).toEqual([true, null]);
+  expect(breakOffQuestion(store, true)?.question.message).toMatch(/a page in the Browser/);
 });
