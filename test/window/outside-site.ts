@@ -127,6 +127,11 @@ const ANSWERS: Readonly<
     response.writeHead(401, { 'www-authenticate': 'Basic realm="private"' });
     return response.end('<title>for strangers</title>');
   },
+  /** Lives apart from whoever has opened it, as some pages for signing in do. */
+  '/apart'(response) {
+    response.setHeader('cross-origin-opener-policy', 'same-origin');
+    sendPage(response, '<title>apart</title>');
+  },
   '/broken': response => response.writeHead(500).end(),
   /** An error whose page takes itself away, and lives on. */
   '/emptied': response =>

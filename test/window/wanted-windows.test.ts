@@ -86,6 +86,32 @@ test.each([
     .toBe(content);
 });
 
+test.each(['outside', 'other'])(
+  'a window that leaves its opener at once for %s has no more memory than others',
+  async name => {
+    const { page } = desktop.windows.create(SIZE);
+    await page.load(site.url('/links'));
+    let popup: Window | undefined;
+    const went: string[] = [];
+    page.on('wanted-window', wantedBy => {
+      popup = desktop.windows.create({ ...SIZE, page: { wantedBy } });
+      popup.page.on('did-navigate', url => went.push(url));
+    });
+    const apart = site.url('/apart', `${name}.example.com`);
+    await onKey(page, `open('/titles').location = '${apart}'`);
+    await expect.poll(() => popup?.page.title()).toBe('apart');
+    expect(went.at(-1)).toBe(apart);
+    // Never written to, it takes none of the computer's.
+    const held = await popup?.page.value(`(held => {
+      try {
+        while (held.length < 20) held.push(new ArrayBuffer(2 ** 29));
+      } catch {}
+      return held.length;
+    })([])`);
+    expect(held).toBeLessThan(10);
+  },
+);
+
 test('a wanted window that goes at once takes nobody along', async () => {
   const { page } = desktop.windows.create(SIZE);
   await page.load(site.url('/links'));

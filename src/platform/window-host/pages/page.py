@@ -304,7 +304,10 @@ class Page(WebPage):
         )
 
     def _went(self, url):
-        in_place = self.loading is None or self.committed
+        # A document by itself stays in its site. The engine may say of another that it was given up, and
+        # bring it all the same.
+        is_own = origin_of(url) == origin_of(self.here)
+        in_place = is_own and (self.loading is None or self.committed)
         asked = self.asked_address
         if in_place and asked.hasFragment() and asked.fragment() == url.fragment():
             self.end_asked_load(True)

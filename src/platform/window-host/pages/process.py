@@ -33,6 +33,7 @@ class PageProcess(QtCore.QObject):
         # How it went, until the page is as good as new.
         self.loss = None
         self.had_keyboard = False
+        page.renderProcessPidChanged.connect(lambda _: self.bound())
         page.renderProcessTerminated.connect(self._terminated)
 
     def bound(self):
