@@ -93,9 +93,9 @@ export const SECRET_TEXTS = {
     'لاختيار رمز PIN جديد، أدخل مفتاح الاسترداد أولًا.',
   ),
   pinSetupProofFirst: p(
-    'כדי לבחור קוד PIN, יש להקליד תחילה את מפתח השחזור: זה שהוצג כאן בהתחלה, או זה שפתח את הגיבוי ששוחזר כאן.',
-    'To choose a PIN, first type your recovery key: the one that was shown here at the beginning, or the one that opened the backup restored here.',
-    'لاختيار رمز PIN، أدخل مفتاح الاسترداد أولًا: المفتاح الذي عُرض هنا في البداية، أو الذي فتح النسخة الاحتياطية المستعادة هنا.',
+    'כדי לבחור קוד PIN, יש להקליד תחילה את מפתח השחזור שהוצג כאן בהתחלה. אם שוחזר כאן גיבוי, יש להקליד במקומו את המפתח שפתח אותו.',
+    'To choose a PIN, first type the recovery key that was shown here at the beginning. If a backup was restored here, type the key that opened it instead.',
+    'لاختيار رمز PIN، أدخل أولًا مفتاح الاسترداد الذي عُرض هنا في البداية. إذا استُعيدت هنا نسخة احتياطية، فأدخل بدلًا منه المفتاح الذي فتحها.',
   ),
   useRecoveryKey: p(
     'המשך עם מפתח השחזור',
