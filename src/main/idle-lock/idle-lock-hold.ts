@@ -5,6 +5,7 @@ import type { LockReason } from '../../shared/contracts/account-messages.ts';
 import { safely } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import { isFiniteNumber } from '../../shared/strict-read.ts';
+import { settledStep } from '../../shared/timers.ts';
 import { askToSave } from './ask-to-save.ts';
 import { goesOnCovered, readIdleLockOutcome, readIdleLockReport } from './capture-messages.ts';
 import { type Cover, createCover, isLive } from './cover.ts';
@@ -73,7 +74,9 @@ export function createIdleLockHold(host: IdleLockHost) {
   let passEndedAt: number | null = null;
   let phaseZeroOutcome: FirstCount | null = null;
   let isLockDue = false;
-  let cancelDueLock = () => {};
+  const dueLock = settledStep(clock, LOCK_AFTER_PASS_MS, () => {
+    host.lock().catch(() => tell('LOCAL_COVER_LOCK_FAILED'));
+  });
   let cancelBound = () => {};
   let closeAllowedAt: number | null = null;
   let isLocking = false;
@@ -220,10 +223,7 @@ export function createIdleLockHold(host: IdleLockHost) {
 
   function lockSoon() {
     isLockDue = true;
-    cancelDueLock();
-    cancelDueLock = clock.after(LOCK_AFTER_PASS_MS, () => {
-      host.lock().catch(() => tell('LOCAL_COVER_LOCK_FAILED'));
-    });
+    dueLock.later();
   }
 
   function passIsFresh(): boolean {
@@ -376,7 +376,7 @@ export function createIdleLockHold(host: IdleLockHost) {
       passEndedAt = null;
       phaseZeroOutcome = null;
       report.drop();
-      cancelDueLock();
+      dueLock.cancel();
       isLockDue = false;
       if (isCut && failed === 0) notice.saved(null);
       else if (isCut) notice.note('recordingNotSaved');
@@ -393,7 +393,7 @@ export function createIdleLockHold(host: IdleLockHost) {
     takeRecordingNotice: () =>
       cover !== null || gate.pageGateEpoch() === null ? null : notice.take(),
     dispose() {
-      cancelDueLock();
+      dueLock.cancel();
       cancelBound();
       report.drop();
       listeners.clear();

@@ -1,5 +1,6 @@
 import type { Page } from '../../platform/pages.ts';
 import { guarded } from '../../shared/guarded.ts';
+import { settledStep } from '../../shared/timers.ts';
 import { type CaptureKind, recordsSound } from './capture-messages.ts';
 import type { IdleLockHost } from './idle-lock-ports.ts';
 
@@ -25,7 +26,7 @@ export function standingReport(
 ) {
   const watched = new WeakSet<Page>();
   let report: CaptureReport | null = null;
-  let cancelLapse = () => {};
+  const lapse = settledStep(clock, IDLE_HOLD_REPORT_TTL_MS, () => onEnd('over'));
   let letSleep: (() => void) | null = null;
   let unthrottled: Page | null = null;
 
@@ -80,7 +81,7 @@ export function standingReport(
   }
 
   function drop() {
-    cancelLapse();
+    lapse.cancel();
     report = null;
     applyEffects();
   }
@@ -92,8 +93,7 @@ export function standingReport(
     take(next: CaptureReport) {
       watch(next.page);
       report = next;
-      cancelLapse();
-      cancelLapse = clock.after(IDLE_HOLD_REPORT_TTL_MS, () => onEnd('over'));
+      lapse.later();
       applyEffects();
     },
     drop,

@@ -1,5 +1,5 @@
 import type { Page } from '../../platform/pages.ts';
-import type { Clock } from '../../shared/timers.ts';
+import { type Clock, settledStep } from '../../shared/timers.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 
 /** So long a log-out that was announced may take to come; it may also be called off. */
@@ -12,12 +12,10 @@ export function installOsSessionEndHandler(
 ) {
   /** Whoever asks the person anything then would hold up the whole computer. */
   let isEnding = false;
-  let cancelGrace = () => {};
-
-  function calledOff() {
-    cancelGrace();
+  const calledOff = () => {
     isEnding = false;
-  }
+  };
+  const grace = settledStep(clock, OS_SESSION_END_GRACE_MS, calledOff);
 
   function letUnload(page: Page) {
     page.on('unload-refused', event => {
@@ -27,9 +25,8 @@ export function installOsSessionEndHandler(
 
   if (application.platform !== 'win32') {
     presence.on('shutdown', () => {
-      calledOff();
       isEnding = true;
-      cancelGrace = clock.after(OS_SESSION_END_GRACE_MS, calledOff);
+      grace.later();
       console.info(
         '[session-end] OS logout/restart/shutdown announced — the next quit is not gated',
       );

@@ -1,7 +1,7 @@
 import type { ComponentChildren, TargetedPointerEvent } from 'preact';
 import { useId, useLayoutEffect, useRef } from 'preact/hooks';
 import { serialQueue } from '../../../../src/shared/queues.ts';
-import { systemClock } from '../../../../src/shared/timers.ts';
+import { settledStep, systemClock } from '../../../../src/shared/timers.ts';
 import { isMainWindow, kelvoraLocal } from '../program.ts';
 import { shownValue } from '../shown-value.ts';
 import { useChanges } from '../use-changes.ts';
@@ -57,16 +57,13 @@ const PAUSE_MS = 700;
 function pauseInTyping(): Promise<void> {
   return new Promise(resolve => {
     const over = new AbortController();
-    const end = () => {
+    const pause = settledStep(systemClock, PAUSE_MS, () => {
       over.abort();
       resolve();
-    };
-    let cancel = systemClock.after(PAUSE_MS, end);
-    const wait = () => {
-      cancel();
-      cancel = systemClock.after(PAUSE_MS, end);
-    };
-    addEventListener('keydown', wait, { capture: true, signal: over.signal });
+    });
+    pause.later();
+    const heard = { capture: true, signal: over.signal };
+    addEventListener('keydown', () => pause.later(), heard);
   });
 }
 

@@ -4,7 +4,7 @@ import {
   COPY_TO_THIS_COMPUTER_LIMITS,
 } from '../../../shared/contracts/copy-to-this-computer.ts';
 import type { Log } from '../../../shared/guarded.ts';
-import { type Clock, wait } from '../../../shared/timers.ts';
+import { type Clock, settledStep, wait } from '../../../shared/timers.ts';
 import { CopyEnded } from './copy-ended.ts';
 
 const COPY_IDLE_MS = 60_000;
@@ -98,13 +98,10 @@ type SilenceWatch = ReturnType<typeof silenceWatch>;
 /** Gives up a server that says nothing for long; a slow disk on our side does not count. */
 function silenceWatch(clock: Clock) {
   const silent = new AbortController();
-  let end = () => {};
+  const silence = settledStep(clock, COPY_IDLE_MS, () => silent.abort());
   return Object.freeze({
     signal: silent.signal,
-    begin() {
-      end();
-      end = clock.after(COPY_IDLE_MS, () => silent.abort());
-    },
-    end: () => end(),
+    begin: () => silence.later(),
+    end: silence.cancel,
   });
 }

@@ -1,4 +1,5 @@
 import { codeOf, type Outcome, refused } from '../../../shared/coded-error.ts';
+import { settledStep } from '../../../shared/timers.ts';
 import { type AccessCore, DONE } from './access-core.ts';
 import { CLOSED_BY_LOCK, MOVE_BY_PIN } from './access-states.ts';
 import type { BoundAccount } from './bound-account.ts';
@@ -24,19 +25,15 @@ export function accessSettling(
 ) {
   const { options, memory, clock, locks, move, later } = core;
   const { channel, account, pins, recovery } = options;
-  let cancelAskAgain = () => {};
   let lockBegan = () => true;
 
   /** A backend that is not ready yet reports it later; one that is would never be asked again. */
-  function askAgainSoon() {
-    cancelAskAgain();
-    cancelAskAgain = clock.after(ASK_AGAIN_MS, () => {
-      if (!channel.isReady()) return;
-      void later(async () => {
-        if (memory.state === 'starting' && !memory.stopped) await settle();
-      });
+  const nextAsk = settledStep(clock, ASK_AGAIN_MS, () => {
+    if (!channel.isReady()) return;
+    void later(async () => {
+      if (memory.state === 'starting' && !memory.stopped) await settle();
     });
-  }
+  });
 
   function notAvailable(code: string) {
     memory.unavailableCode = code;
@@ -49,7 +46,7 @@ export function accessSettling(
     if (!status.ok) {
       if (!SILENT_CODES.includes(status.code)) return notAvailable(status.code);
       move('backendIsSilent');
-      askAgainSoon();
+      nextAsk.later();
       return refused(status.code);
     }
     if (status.value.person === 'none') {
@@ -107,6 +104,6 @@ export function accessSettling(
       const found = await pins.state().catch(() => 'set' as const);
       if (closes()) move(MOVE_BY_PIN[found]);
     },
-    stop: () => cancelAskAgain(),
+    stop: nextAsk.cancel,
   });
 }

@@ -1,6 +1,6 @@
 import { safely } from '../../../../shared/guarded.ts';
 import { HELD_SIGN_IN_STEPS } from '../../../../shared/sign-in-ways.ts';
-import type { Clock } from '../../../../shared/timers.ts';
+import { type Clock, settledStep } from '../../../../shared/timers.ts';
 import type { LocalVimraAccountClient } from '../../account/account-client.ts';
 import type { StateStore } from '../state-store.ts';
 import { signInFlowAtWays } from './flow-records.ts';
@@ -14,28 +14,21 @@ export function heldSignInWatch(ports: {
   readonly clock: Clock;
 }) {
   const { store, client, clock } = ports;
-  let cancel = () => {};
-
-  function clear() {
-    cancel();
-    cancel = () => {};
-  }
+  const end = settledStep(clock, HELD_TIMER_MAX_MS, timeUp);
 
   /** Lets the held sign-in go, at the account client too. */
   function drop() {
     safely(() => client()?.dropHeldSignIn(), undefined);
-    clear();
+    end.cancel();
   }
 
   /** Offers the ways again once the service no longer keeps the sign-in. */
   function holdUntil(usableUntilMs: number) {
-    clear();
     const left = Math.min(HELD_TIMER_MAX_MS, Math.max(0, usableUntilMs - clock.elapsed()));
-    cancel = clock.after(left + HELD_TIMER_SLACK_MS, timeUp);
+    end.later(left + HELD_TIMER_SLACK_MS);
   }
 
   function timeUp() {
-    clear();
     const { signInFlow, signingIn } = store.current();
     if (!signInFlow || !HELD_SIGN_IN_STEPS.includes(signInFlow.step) || signingIn) return;
     const held = safely(() => client()?.heldSignIn() ?? null, null);
@@ -48,5 +41,5 @@ export function heldSignInWatch(ports: {
     store.set({ signInFlow: signInFlowAtWays(signInFlow, refusal) });
   }
 
-  return Object.freeze({ holdUntil, clear, drop });
+  return Object.freeze({ holdUntil, clear: end.cancel, drop });
 }
