@@ -1,5 +1,6 @@
 import type { Door } from '../platform/bridge/door.ts';
 import type { PageCall, PageEvent, PageNews } from '../shared/contracts/page-bridge/page-call.ts';
+import { safely } from '../shared/guarded.ts';
 
 export type MainSide = ReturnType<typeof mainSide>;
 
@@ -13,13 +14,7 @@ export function mainSide(door: Pick<Door, 'request' | 'send' | 'read' | 'on'>) {
     /** Hears every value; answers the removal. */
     on: ({ channel }: PageNews, hear: (...values: unknown[]) => void) => door.on(channel, hear),
     /** Undefined when the main side cannot be asked. */
-    read({ channel }: PageCall) {
-      try {
-        return door.read(channel);
-      } catch {
-        return undefined;
-      }
-    },
+    read: ({ channel }: PageCall) => safely(() => door.read(channel), undefined),
     /** For a page: each listener gets the first value alone, and none when nothing was sent. */
     event:
       <Value>({ channel }: PageNews<Value>): PageEvent<Value> =>

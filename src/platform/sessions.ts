@@ -343,13 +343,7 @@ function openSession(
     cookies,
     rules,
     schemeHandler: (url: string) => schemes.get(url.slice(0, url.indexOf(':'))),
-    trusts(request: CertificateRequest) {
-      try {
-        return judge?.(request) === 0;
-      } catch {
-        return false;
-      }
-    },
+    trusts: (request: CertificateRequest) => safely(() => judge?.(request) === 0, false),
     permits: (request: PermissionRequest) => permits(request),
     async screenFor(request: ScreenRequest) {
       const { page, requestingUrl, userGesture: byPerson } = request;

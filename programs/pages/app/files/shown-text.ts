@@ -1,3 +1,4 @@
+import { safely } from '../../../../src/shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 
 /** What old programs wrote where a letter was one byte. */
@@ -35,9 +36,6 @@ function oldText(bytes: Uint8Array, language: InterfaceLanguage): string {
 
 /** The last letter may be cut off. */
 function utf8(bytes: Uint8Array): string | null {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true });
-  } catch {
-    return null;
-  }
+  const letters = new TextDecoder('utf-8', { fatal: true });
+  return safely(() => letters.decode(bytes, { stream: true }), null);
 }

@@ -1,4 +1,5 @@
 import type { Moment } from '../../../shared/contracts/local-window-contract.ts';
+import { safely } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, numberLocale } from '../../../shared/interface-language.ts';
 
 /** An instant as a person says it: "today" or "yesterday" by this computer's calendar. */
@@ -31,9 +32,5 @@ function sameDay(a: Date, b: Date): boolean {
 }
 
 function formatted(time: Date, language: string, style: Intl.DateTimeFormatOptions): string | null {
-  try {
-    return new Intl.DateTimeFormat(numberLocale(language), style).format(time);
-  } catch {
-    return null;
-  }
+  return safely(() => new Intl.DateTimeFormat(numberLocale(language), style).format(time), null);
 }

@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url';
 import type { Page } from '../../../platform/pages.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
-import { safely } from '../../../shared/guarded.ts';
+import { safely, succeeds } from '../../../shared/guarded.ts';
 import { isLocalNetworkHost } from '../../web-safety/network-hosts.ts';
 
 /** What the workspace's own pages are granted. */
@@ -113,13 +113,8 @@ export function refuseEveryPermission(session: Session): void {
 }
 
 /** No proxy of the computer may see the private host; false when the setting failed. */
-export async function useNoProxy(session: Session): Promise<boolean> {
-  try {
-    await session.setProxy('direct');
-    return true;
-  } catch {
-    return false;
-  }
+export function useNoProxy(session: Session): Promise<boolean> {
+  return succeeds(session.setProxy('direct'));
 }
 
 function originOf(url: string | null | undefined): string | null {

@@ -1,4 +1,5 @@
 import type { KeyStore } from '../../../platform/key-store.ts';
+import { safely } from '../../../shared/guarded.ts';
 import { LocalShellError } from './shell-error.ts';
 
 export type { KeyStore };
@@ -20,7 +21,8 @@ export function sealVerified(
 ): Buffer {
   requireProtectedKeyStore(keyStore);
   const sealed = seal(keyStore, text);
-  if (!isProtected(sealed, [text, ...markers]) || !opensTo(keyStore, sealed, text)) {
+  const opens = () => safely(() => keyStore.open(sealed) === text, false);
+  if (!isProtected(sealed, [text, ...markers]) || !opens()) {
     throw new LocalShellError('LOCAL_KEYSTORE_FAILED_SELF_CHECK');
   }
   return viewOf(sealed);
@@ -49,12 +51,4 @@ function isProtected(sealed: Uint8Array, secrets: readonly (string | Uint8Array)
 /** The same memory: a copy of a secret would stay behind unwiped. */
 function viewOf(bytes: Uint8Array): Buffer {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
-}
-
-function opensTo(keyStore: KeyStore, sealed: Uint8Array, text: string): boolean {
-  try {
-    return keyStore.open(sealed) === text;
-  } catch {
-    return false;
-  }
 }

@@ -1,5 +1,5 @@
 import { type Refusal, refused } from '../../../../shared/coded-error.ts';
-import { safely } from '../../../../shared/guarded.ts';
+import { safely, succeeds } from '../../../../shared/guarded.ts';
 import type { Fields } from '../../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
 import type { AccountSettings, SignInPrompt } from '../account-settings.ts';
@@ -103,7 +103,7 @@ async function signInRound<SignIn extends SignedIn>(
     if (signal.aborted) return refused('sign-in-cancelled');
 
     const openedAt = clock.elapsed();
-    if (!(await isOpened(options.openExternal, address))) return refused('browser-unavailable');
+    if (!(await succeeds(options.openExternal(address)))) return refused('browser-unavailable');
     safely(() => options.onBrowserOpened?.(), undefined);
     const returned = await listener.outcome;
     if (returned.kind !== 'code') return refused(failureOf(returned));
@@ -123,15 +123,6 @@ async function signInRound<SignIn extends SignedIn>(
     return freshness.ok ? { ...signIn, authTime: freshness.authTime } : freshness;
   } finally {
     await listener.close();
-  }
-}
-
-async function isOpened(openExternal: (address: string) => Promise<void>, address: string) {
-  try {
-    await openExternal(address);
-    return true;
-  } catch {
-    return false;
   }
 }
 

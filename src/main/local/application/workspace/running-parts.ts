@@ -66,13 +66,9 @@ export function runningParts(core: ApplicationCore) {
   }
 
   function stopAnswering(): void {
-    for (const channel of channels) {
-      try {
-        options.channels.removeHandler(channel);
-      } catch {
-        // The window layer may be gone already.
-      }
-    }
+    // The window layer may be gone already.
+    for (const channel of channels)
+      safely(() => options.channels.removeHandler(channel), undefined);
     channels.clear();
   }
 
@@ -121,9 +117,8 @@ export function runningParts(core: ApplicationCore) {
 
 /** Every part takes its own secrets out; one that cannot makes the whole line unsafe. */
 export function scrubbedByParts(parts: readonly Part[], line: string): string {
-  try {
-    return parts.reduce((text, part) => part.scrubOutputLine?.(text) ?? text, line);
-  } catch {
-    return '[a line was withheld]';
-  }
+  return safely(
+    () => parts.reduce((text, part) => part.scrubOutputLine?.(text) ?? text, line),
+    '[a line was withheld]',
+  );
 }
