@@ -116,10 +116,10 @@ function leaveMessage(folder: string, args: readonly string[]): string {
 function readMessages(folder: string): readonly (readonly string[])[] {
   // Removing the workspace takes the folder away under the running program.
   const names = safely(() => readdirSync(folder), []).filter(name => name.endsWith('.json'));
-  return names.flatMap(name => {
+  return names.map(name => {
     const file = join(folder, name);
     const message: unknown = safely(() => JSON.parse(readFileSync(file, 'utf8')), null);
     rmSync(file, { force: true });
-    return [ARGUMENTS(message) ? message : []];
+    return ARGUMENTS(message) ? message : [];
   });
 }

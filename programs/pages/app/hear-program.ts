@@ -28,7 +28,7 @@ export function hearProgram(program: PageBridge, desk: Desk, tabs: Tabs): void {
   program.managedBrowser.onEvent(event => {
     if (event.type !== 'new-window') return;
     const { url: address, editorKind: kind, id: from, partition, isBehind, isUnasked } = event;
-    tabs.open({ ...{ address, kind, from }, partition, isBehind, isUnasked });
+    tabs.open({ address, kind, from, partition, isBehind, isUnasked });
   });
   program.onNavigate(showRoom);
   program.onOverlayWindowAction(action => {

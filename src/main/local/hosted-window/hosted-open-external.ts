@@ -1,5 +1,6 @@
 import type { ChannelEvent } from '../../../platform/channels.ts';
 import type { Page } from '../../../platform/pages.ts';
+import { succeeds } from '../../../shared/guarded.ts';
 import { text } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import { isPublicWebAddress } from '../../web-safety/network-hosts.ts';
@@ -33,12 +34,7 @@ export function hostedOpenExternal({
     const waitFor = windows.get(event.sender) ?? minuteLimit();
     windows.set(event.sender, waitFor);
     if (waitFor(clock.elapsed(), PER_WINDOW_PER_MINUTE) > 0) return 'busy';
-    try {
-      await openExternal(address);
-      return 'opened';
-    } catch {
-      return 'failed';
-    }
+    return (await succeeds(openExternal(address))) ? 'opened' : 'failed';
   }
 
   return async (event: ChannelEvent, ...given: readonly unknown[]) => {

@@ -274,12 +274,6 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     shell.bringForward();
   }
 
-  function showShellWindow() {
-    cover.setHidden(false);
-    isQuiet = false;
-    shell.bringForward();
-  }
-
   const isWorkspaceOpen = () =>
     lastState !== null && !cover.stands() && mainWindowShouldShow(lastState) && !lockHasBegun();
 
@@ -362,7 +356,11 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     /** A PIN that waits for the end of a lock opens nothing after it. */
     forgetTypedPin: lock.forget,
     showForOperation: showInPlace,
-    showShellWindow,
+    showShellWindow() {
+      cover.setHidden(false);
+      isQuiet = false;
+      shell.bringForward();
+    },
     overWindow: over.current,
     putCardAway() {
       cancelOver();
