@@ -135,8 +135,14 @@ export async function unlessMissing<T, None>(answer: Promise<T>, none: None): Pr
 }
 
 /** A new or renamed entry outlives a power cut only once its folder is on disk. */
-export async function flushFolder(folder: string, platform = process.platform): Promise<void> {
-  const handle = await open(folder, platform === 'win32' ? 'r+' : 'r');
+export function flushFolder(folder: string, platform = process.platform): Promise<void> {
+  return flush(folder, platform === 'win32' ? 'r+' : 'r');
+}
+
+export const flushFile = (path: string) => flush(path, 'r+');
+
+async function flush(path: string, flags: string): Promise<void> {
+  const handle = await open(path, flags);
   try {
     await handle.sync();
   } finally {
@@ -199,12 +205,7 @@ async function copyWithoutReplacing(source: string, target: string): Promise<voi
   } catch (error) {
     throw refusalOf(error, target);
   }
-  const handle = await open(target, 'r+');
-  try {
-    await handle.sync();
-  } finally {
-    await handle.close();
-  }
+  await flushFile(target);
 }
 
 function refusalOf(error: unknown, target: string): unknown {

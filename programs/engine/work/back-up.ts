@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import {
   AtomicTargetExistsError,
+  flushFile,
   flushFolder,
   isUnsupported,
   publishWithoutReplacing,
@@ -16,7 +17,6 @@ import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import { appliedMigrations } from '../database/migrations.ts';
 import { EngineError } from '../engine-error.ts';
 import { isEnough, measureSpace, type SpaceNeed, withinSpace } from '../workspace/disk-space.ts';
-import { flushFile } from '../workspace/flush-trees.ts';
 import { measureTree, type TreeReports } from '../workspace/folder-tree.ts';
 import { whileBackingUp } from '../workspace/unfinished-backup.ts';
 import {

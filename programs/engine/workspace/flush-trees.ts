@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process';
-import { open, statfs } from 'node:fs/promises';
+import { statfs } from 'node:fs/promises';
 import { release } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
-import { flushFolder } from '../../../src/shared/atomic-file.ts';
+import { flushFile, flushFolder } from '../../../src/shared/atomic-file.ts';
 import { eachOf } from '../../../src/shared/queues.ts';
 import { unlessStopped, type WorkContext } from '../work/work-context.ts';
 import { entriesBelow } from './folder-tree.ts';
@@ -51,13 +51,4 @@ async function flushTree(root: string): Promise<void> {
     folder ? flushFolder(join(root, ...path)) : flushFile(join(root, ...path)),
   );
   await flushFolder(root);
-}
-
-export async function flushFile(path: string): Promise<void> {
-  const file = await open(path, 'r+');
-  try {
-    await file.sync();
-  } finally {
-    await file.close();
-  }
 }

@@ -1,9 +1,8 @@
 import { linkSync, mkdirSync } from 'node:fs';
 import { constants, copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { flushFolder } from '../../../src/shared/atomic-file.ts';
+import { flushFile, flushFolder } from '../../../src/shared/atomic-file.ts';
 import { eachOf } from '../../../src/shared/queues.ts';
-import { flushFile } from './flush-trees.ts';
 import { foldersOf, type TreeReports } from './folder-tree.ts';
 
 const AT_ONCE = 16;
