@@ -111,6 +111,10 @@ export function whole(least: number, most: number = Number.MAX_SAFE_INTEGER): Gu
     Number.isSafeInteger(value) && Number(value) >= least && Number(value) <= most;
 }
 
+export function between(least: number, most: number): Guard<number> {
+  return (value): value is number => isFiniteNumber(value) && value >= least && value <= most;
+}
+
 export function oneOf<const T extends string | number | boolean | null>(
   values: readonly T[],
 ): Guard<T> {

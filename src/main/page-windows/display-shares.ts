@@ -1,6 +1,6 @@
 import type { Display } from '../../platform/displays.ts';
 import type { Bounds, Size } from '../../platform/windows.ts';
-import { type Guarded, isFiniteNumber, type record } from '../../shared/strict-read.ts';
+import { between, type Guarded, type record } from '../../shared/strict-read.ts';
 import {
   MAIN_WINDOW_DEFAULT_SIZE,
   MAIN_WINDOW_MIN_HEIGHT,
@@ -9,8 +9,7 @@ import {
 import { around, inMiddleOf } from '../utils/rectangles.ts';
 import { type DisplayRow, groupDisplaysByRow } from './display-rows.ts';
 
-const isPercentage = (value: unknown): value is number =>
-  isFiniteNumber(value) && value >= 0 && value <= 100;
+const isPercentage = between(0, 100);
 export const SHARE = {
   x: isPercentage,
   y: isPercentage,

@@ -4,10 +4,10 @@ import {
   type HtmlToPdfFailure,
 } from '../../../shared/contracts/html-to-pdf.ts';
 import {
+  between,
   type Guard,
   type Guarded,
   hasExactly,
-  isFiniteNumber,
   isPlainRecord,
   oneOf,
   record,
@@ -116,10 +116,6 @@ export function loadsFromElsewhere(html: string): boolean {
 
 export function isSeen(text: string): boolean {
   return text.trim() !== '';
-}
-
-function between(least: number, most: number): Guard<number> {
-  return (value): value is number => isFiniteNumber(value) && value >= least && value <= most;
 }
 
 function isAbsentOr<T>(guard: Guard<T>): Guard<T | undefined> {

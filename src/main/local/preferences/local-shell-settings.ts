@@ -9,10 +9,10 @@ import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/int
 import { IDLE_LOCK_MINUTES_CHOICES } from '../../../shared/settings.ts';
 import { steadyWrite } from '../../../shared/steady-write.ts';
 import {
+  between,
   fieldsOf,
   type Guard,
   isBoolean,
-  isFiniteNumber,
   nullable,
   oneOf,
   parseJson,
@@ -24,7 +24,7 @@ import { MAX_SCALE, MIN_SCALE, shownZoom } from '../../utils/zoom-range.ts';
 
 /** Another program, such as a virus scanner, seldom keeps a small file for longer. */
 const SECOND_READ_MS = 100;
-const ZOOM = { factor: numberIn(MIN_SCALE, MAX_SCALE), magnification: numberIn(1, 5) };
+const ZOOM = { factor: between(MIN_SCALE, MAX_SCALE), magnification: between(1, 5) };
 const isIdleLockMinutes = oneOf(IDLE_LOCK_MINUTES_CHOICES);
 const isBuildName = text(96, { pattern: /^[A-Za-z0-9][A-Za-z0-9.+_-]*$/ });
 const isYes = oneOf([true]);
@@ -148,8 +148,4 @@ function readValues(json: string | Uint8Array) {
     startedBuild: read('startedBuild', isBuildName),
     openAtLogin: read('openAtLogin', isYes),
   };
-}
-
-function numberIn(least: number, most: number): Guard<number> {
-  return (value): value is number => isFiniteNumber(value) && value >= least && value <= most;
 }
