@@ -47,7 +47,7 @@ export function createDisplays(host: Host): Displays {
 }
 
 /** The shared area; below 0 the further apart the two are. */
-function overlap(a: Bounds, b: Bounds): number {
+export function overlap(a: Bounds, b: Bounds): number {
   const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
   const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
   return width > 0 && height > 0 ? width * height : Math.min(width, 0) + Math.min(height, 0);

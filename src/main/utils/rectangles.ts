@@ -1,3 +1,4 @@
+import { overlap } from '../../platform/displays.ts';
 import type { Bounds, Size } from '../../platform/windows.ts';
 
 /** The smallest rectangle that holds them all. */
@@ -36,9 +37,7 @@ export function shiftedInto(area: Bounds, { x, y, width, height }: Bounds): Boun
 }
 
 export function intersectionArea(a: Bounds, b: Bounds): number {
-  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
-  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
-  return Math.max(0, width) * Math.max(0, height);
+  return Math.max(0, overlap(a, b));
 }
 
 export function isSamePlace(a: Bounds, b: Bounds): boolean {
