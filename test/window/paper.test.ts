@@ -1,10 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { PdfOptions } from '../../src/platform/pages.ts';
 import { safely } from '../../src/shared/guarded.ts';
+import { portOf } from './port-of.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'home-'));
@@ -107,26 +109,31 @@ test('a smaller scale needs less paper', async () => {
   expect(sheets(await page.printToPdf({ scale: 0.5 }))).toHaveLength(1);
 });
 
+const DIALOG = ['search', '--onlyvisible', '--name', '^Print$'];
+const dialogs = () => safely(() => xdotool(...DIALOG), '').match(/\d+/g)?.length ?? 0;
+
+/** Without a printer the dialog offers a file in the person's own folder. */
+async function answered(printing: Promise<unknown>, key: string, ...choices: string[]) {
+  let outcome: string | null = null;
+  const over = (how: string) => () => {
+    outcome = how;
+  };
+  printing.then(over('printed'), error => over(error.code)());
+  await expect.poll(dialogs).toBe(1);
+  xdotool(...DIALOG, 'windowfocus', '--sync');
+  if (choices.length > 0) xdotool('key', '--delay', 100, ...choices);
+  while (outcome === null) {
+    xdotool('key', key);
+    await new Promise(resolve => setTimeout(resolve, 100));
+  }
+  return outcome;
+}
+
 test('a page is printed as the person says in the dialog, or not at all', async () => {
   const page = await shown();
   await expect(page.print({ silent: true })).rejects.toMatchObject({ code: 'no-printer' });
-  /** Without a printer the dialog offers a file in the person's own folder. */
-  const answer = async (key: string, ...choices: string[]) => {
-    let outcome: string | null = null;
-    const over = (how: string) => () => {
-      outcome = how;
-    };
-    page.print({ landscape: true }).then(over('printed'), error => over(error.code)());
-    const dialog = ['search', '--onlyvisible', '--name', '^Print$'];
-    await expect.poll(() => safely(() => xdotool(...dialog), '')).not.toBe('');
-    xdotool(...dialog, 'windowfocus', '--sync');
-    if (choices.length > 0) xdotool('key', '--delay', 100, ...choices);
-    while (outcome === null) {
-      xdotool('key', key);
-      await new Promise(resolve => setTimeout(resolve, 100));
-    }
-    return outcome;
-  };
+  const answer = (key: string, ...choices: string[]) =>
+    answered(page.print({ landscape: true }), key, ...choices);
   expect(await answer('Escape')).toBe('cancelled');
   expect(await answer('Return')).toBe('printed');
   const file = join(home, 'print.pdf');
@@ -145,14 +152,34 @@ test('a page that goes while the person is asked about a file leaves that as it 
   const window = desktop.windows.create({ width: 500, height: 400 });
   await window.page.load(html(''));
   const printed = window.page.print();
-  const search = ['search', '--onlyvisible', '--name', '^Print$'];
-  const dialogs = () => safely(() => xdotool(...search), '').match(/\d+/g)?.length ?? 0;
   await expect.poll(dialogs).toBe(1);
-  xdotool(...search, 'windowfocus', '--sync', 'key', 'Return');
+  xdotool(...DIALOG, 'windowfocus', '--sync', 'key', 'Return');
   await expect.poll(dialogs).toBe(2);
   window.hide();
   await expect(printed).rejects.toMatchObject({ code: 'cancelled' });
   await expect.poll(dialogs).toBe(0);
   await window.page.printToPdf();
   expect(readFileSync(file, 'utf8')).toBe('mine');
+});
+
+test('the file that was open when the person asked is printed, whatever they open meanwhile', async () => {
+  const pdf = Buffer.from(await (await shown()).printToPdf());
+  const server = createServer(({ url }, response) => {
+    const isFile = url === '/file';
+    response.setHeader('content-type', isFile ? 'application/pdf' : 'text/html');
+    response.end(isFile ? pdf : '<p>Around</p><iframe src="/file"></iframe>');
+  });
+  const { page } = desktop.windows.create({ width: 500, height: 400 });
+  await page.load(`http://127.0.0.1:${await portOf(server)}/`);
+  const kind = "document.querySelector('iframe').contentDocument.contentType";
+  await expect.poll(() => page.value(kind)).toBe('application/pdf');
+  await page.run("document.querySelector('iframe').focus()");
+  const printed = page.print();
+  await expect.poll(dialogs).toBe(1);
+  await page.run("document.querySelector('iframe').remove()");
+  const file = join(home, 'print.pdf');
+  rmSync(file, { force: true });
+  expect(await answered(printed, 'Return')).toBe('printed');
+  server.close();
+  expect(readFileSync(file).equals(pdf)).toBe(true);
 });

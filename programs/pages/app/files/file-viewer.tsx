@@ -7,7 +7,7 @@ import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { SIGNS, Tool } from '../desk/tool.tsx';
 import { printFrame, printPicture, printText } from '../paper/printed.tsx';
-import { kelvora } from '../program.ts';
+import { isMainWindow, kelvora } from '../program.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
 import { language, texts } from '../words.ts';
@@ -50,8 +50,12 @@ export function FileViewer({
   }, [file.id]);
   // By the engine's own button above it.
   useEffect(() => kelvora?.onShortcut(name => name === 'save' && saveCopy()), [file.id]);
-  useRoomKeys(viewer, { p: () => printShown(viewer.current) });
-  const isText = ['pdf', 'text'].includes(shownAs(file.name).as);
+  const print = () => printShown(viewer.current);
+  useRoomKeys(viewer, { p: print });
+  const { as } = shownAs(file.name);
+  const isText = as === 'pdf' || as === 'text';
+  const isPrintable = isMainWindow && (isText || as === 'picture');
+  const printing = isPrintable ? [{ name: texts.print, act: print }] : [];
   const hear = (event: KeyboardEvent) => {
     // The search that has this key elsewhere knows files by their names alone.
     if (isText && isCommand(event, 'f')) {
@@ -78,7 +82,7 @@ export function FileViewer({
         <h2>
           <FileName name={file.name} />
         </h2>
-        <Acts acts={[{ name: texts.saveCopy, act: saveCopy }]} look="link" />
+        <Acts acts={[...printing, { name: texts.saveCopy, act: saveCopy }]} look="link" />
         <Tool name={texts.previous} isOff={!back} act={() => back?.()} drawn={SIGNS.up} />
         <Tool name={texts.next} isOff={!next} act={() => next?.()} drawn={SIGNS.down} />
       </div>

@@ -22,6 +22,7 @@ export function printPicture(address: string): void {
 /** The program prints the file in a frame that has the keyboard in place of the page around it. */
 export function printFrame(frame: HTMLIFrameElement): void {
   frame.focus();
+  printed.become(NOTHING);
   printPage();
 }
 

@@ -44,8 +44,12 @@ READ_FILE = """(() => {
   const bytes = part => String.fromCharCode(...Array.from(part, letter => letter.charCodeAt(0) & 255));
   return btoa(parts.map(bytes).join(''));
 })()"""
-# Its button for printing stands in the frame that shows it.
-USED_FILE = "document.activeElement?.contentDocument ?? document"
+# Its button for printing stands in the frame that shows it. Noted as the person asks: while they choose
+# a printer they may go on to something else.
+NOTE_USED = """{
+  const { contentType, location } = document.activeElement?.contentDocument ?? document;
+  globalThis.used = { contentType, location: { href: location.href } };
+}"""
 
 
 def dress(page, style):
@@ -154,9 +158,10 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
                 Sheets(data, device, later)
 
         style = style_of(scale, layout)
-        make_pdf(entry, layout, ranges, style, backgrounds, USED_FILE, made)
+        make_pdf(entry, layout, ranges, style, backgrounds, "used", made)
         entry.printing.later = later
 
+    entry.runJavaScript(NOTE_USED, APART)
     if silent:
         begin()
         return later
