@@ -57,7 +57,12 @@ export function openRooms() {
     keep: keepNote,
     read: readNotes,
     unkept: unkeptNotes(sessionStorage),
-    deleted: deletedNotes(sessionStorage, new BroadcastChannel('deleted-notes')),
+    deleted: deletedNotes({
+      storage: sessionStorage,
+      others: new BroadcastChannel('deleted-notes'),
+      files,
+      clock,
+    }),
     clock,
   });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });

@@ -4,7 +4,7 @@ import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
 import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
 import { RefusedError } from '../../../programs/pages/app/workspace.ts';
 import type { NotePlace, NotesPage } from '../../../programs/shared/notes.ts';
-import { type ManualClock, manualClock } from '../../support/manual-clock.ts';
+import { allSettled, type ManualClock, manualClock } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
 
 const note = (id: string, text: string) => ({ id, text, changedAt: '' });
@@ -22,13 +22,20 @@ const keep = vi.fn<(id: string, text: string | null, ...at: string[]) => Promise
 const read = vi.fn<(after: NotePlace | null) => Promise<NotesPage>>();
 let desk: ReturnType<typeof notesDesk>;
 let storage: ReturnType<typeof memoryStorage>;
-let others: Parameters<typeof deletedNotes>[1];
+type DeletedPorts = Parameters<typeof deletedNotes>[0];
+let others: DeletedPorts['others'];
+/** What the workspace keeps beside the notes, by its ids. */
+let kept: Map<string, Blob>;
+const files: DeletedPorts['files'] = {
+  read: async id => kept.get(id) ?? null,
+  write: async (id, content) => void kept.set(id, content),
+};
 const open = () =>
   notesDesk({
     keep: (id, text, at) => (at === undefined ? keep(id, text) : keep(id, text, at)),
     read,
     unkept: unkeptNotes(storage),
-    deleted: deletedNotes(storage, others),
+    deleted: deletedNotes({ storage, others, files, clock }),
     clock,
   });
 beforeEach(async () => {
@@ -45,6 +52,7 @@ beforeEach(async () => {
   });
   storage = memoryStorage();
   others = { postMessage() {}, onmessage: null };
+  kept = new Map();
   desk = open();
   desk.connected();
   await clock.advance(0);
@@ -248,7 +256,7 @@ describe('the notes on the desk', () => {
         onmessage: null,
       };
       windows.push(own);
-      return deletedNotes(memoryStorage(), own);
+      return deletedNotes({ storage: memoryStorage(), others: own, files, clock });
     };
     const first = openWindow();
     first.add(note('a', 'one'), null);
@@ -292,5 +300,39 @@ describe('the notes on the desk', () => {
       ['b', 'two'],
     ]);
     expect(open().restore()).toBeNull();
+  });
+
+  test('come back after a lock, for some days', async () => {
+    const afterLock = async () => {
+      storage = memoryStorage();
+      desk = open();
+      desk.connected();
+      await allSettled();
+    };
+    desk.remove('b');
+    await clock.advance(500);
+    held = [note('a', 'one')];
+    await afterLock();
+    // What is deleted next takes the place of nothing.
+    desk.remove('a');
+    held = [];
+    await clock.advance(60 * 60_000);
+    await afterLock();
+    expect([desk.restore(), desk.restore(), desk.restore()]).toEqual(['a', 'b', null]);
+    desk.remove('a');
+    await clock.advance(4 * 24 * 60 * 60_000);
+    await afterLock();
+    expect(desk.restore()).toBeNull();
+  });
+
+  test('are no second time there where the computer failed as they were deleted', async () => {
+    desk.remove('b');
+    await allSettled();
+    storage = memoryStorage();
+    desk = open();
+    desk.connected();
+    await allSettled();
+    desk.write('b', 'two, and more');
+    expect([desk.restore(), shown()]).toEqual([null, ['one', 'two, and more']]);
   });
 });

@@ -24,7 +24,12 @@ function page(...answers: readonly string[]) {
     keep,
     read: async () => ({ notes: [], more: false }),
     unkept: unkeptNotes(memoryStorage()),
-    deleted: deletedNotes(memoryStorage(), { postMessage() {}, onmessage: null }),
+    deleted: deletedNotes({
+      storage: memoryStorage(),
+      others: { postMessage() {}, onmessage: null },
+      files: { read: async () => null, write: async () => {} },
+      clock,
+    }),
     clock,
   });
   const keepFile = async (file: KeptFile) => void (await keep(`name of ${file.id}`, file.name));

@@ -1,9 +1,9 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../../src/shared/queues.ts';
-import { parseJson } from '../../../../src/shared/strict-read.ts';
-import { type Clock, wait } from '../../../../src/shared/timers.ts';
+import type { Clock } from '../../../../src/shared/timers.ts';
 import { DESK_FILE } from '../../../shared/desk.ts';
 import type { Elsewhere } from '../panels/elsewhere.ts';
+import { readRemembered } from '../read-remembered.ts';
 import type { Workspace } from '../workspace.ts';
 import { type Desk, withBelow, withInFront } from './desk.ts';
 import { type lastWritten, withWritten } from './written.ts';
@@ -43,21 +43,10 @@ export function rememberDesk({ desk, elsewhere, written, files, clock }: Remembe
       if (await succeeds(files.write(DESK_FILE, new Blob([now])))) remembered = now;
     });
 
-  async function readLast(): Promise<unknown> {
-    try {
-      const last = await files.read(DESK_FILE);
-      return last && parseJson(await last.text());
-    } catch {
-      // The workspace is away for a moment.
-      await wait(clock, PAUSE_MS);
-      return readLast();
-    }
-  }
-
   async function begin() {
     // While something stands elsewhere, an empty desk is one that the person has cleared.
     const isCleared = await elsewhere?.begin();
-    if (desk.isNew && !isCleared) desk.bringBack(await readLast());
+    if (desk.isNew && !isCleared) desk.bringBack(await readRemembered(files, DESK_FILE, clock));
     written.bringBack(desk.windows());
     remembered = '';
     keepSoon();

@@ -153,6 +153,23 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
     }
   }
 
+  /** The last that was deleted comes back, then the one before it; answers its id. */
+  function restore(): string | null {
+    const last = deleted.takeLast();
+    if (!last) return null;
+    const { note, next } = last;
+    const { id, text, changedAt } = note;
+    // The computer failed before it was gone, and they may have written on in it since.
+    if (notes.some(other => other.id === id)) return restore();
+    const place = notes.findIndex(({ id }) => id === next);
+    const before = place < 0 ? notes.length : place;
+    notes = [...notes.slice(0, before), note, ...notes.slice(before)];
+    offersUndo = deleted.last() !== null;
+    if (changedAt !== '') moments.set(id, changedAt);
+    change(id, text);
+    return id;
+  }
+
   return Object.freeze({
     view: () => ({ notes, state: stateOf(), offersUndo }),
     onChange: changed.add,
@@ -186,20 +203,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
       offersUndo = true;
       change(id, null);
     },
-    /** The last that was deleted comes back, then the one before it; answers its id. */
-    restore() {
-      const last = deleted.takeLast();
-      if (!last) return null;
-      const { note, next } = last;
-      const { id, text, changedAt } = note;
-      const place = notes.findIndex(({ id }) => id === next);
-      const before = place < 0 ? notes.length : place;
-      notes = [...notes.slice(0, before), note, ...notes.slice(before)];
-      offersUndo = deleted.last() !== null;
-      if (changedAt !== '') moments.set(id, changedAt);
-      change(id, text);
-      return id;
-    },
+    restore,
     /** Keeps at once what still waits; ends when the workspace has it all. */
     async flush() {
       sendRest();
