@@ -27,9 +27,9 @@ export const NOTES_TEXTS = {
   ),
   deleteNote: p('מחיקת הפתק', 'Delete this note', 'حذف هذه الملاحظة'),
   deleteNoteQuestion: p(
-    'למחוק את הפתק? אפשר לבטל את המחיקה רק עד שסביבת העבודה ננעלת.',
-    'Delete this note? You can undo that only until the workspace locks.',
-    'هل تريد حذف هذه الملاحظة؟ يمكنك التراجع عن ذلك فقط حتى تُقفل مساحة العمل.',
+    'למחוק את הפתק? אפשר לבטל את זה במשך שלושה ימים.',
+    'Delete this note? You can undo that for three days.',
+    'هل تريد حذف هذه الملاحظة؟ يمكنك التراجع عن ذلك خلال ثلاثة أيام.',
   ),
   deleted: p('הפתק נמחק.', 'The note was deleted.', 'حُذفت الملاحظة.'),
   undo: p('ביטול', 'Undo', 'تراجع'),
