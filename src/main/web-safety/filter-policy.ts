@@ -1,6 +1,6 @@
 import { deepFreeze } from '../../shared/deep-freeze.ts';
 import { sha256Hex } from '../../shared/sha256.ts';
-import { type Fields, isRecord, oneOf } from '../../shared/strict-read.ts';
+import { between, type Fields, isRecord, oneOf } from '../../shared/strict-read.ts';
 import {
   normalizePaymentSecurityPolicy,
   PAYMENT_POLICY_DEFAULTS,
@@ -99,9 +99,7 @@ function sanitizeDomainList(value: unknown): readonly string[] | null {
   return patterns.every(pattern => pattern !== null) ? patterns : null;
 }
 
-function isRevision(value: unknown): value is number {
-  return Number.isFinite(value) && Number(value) >= 0;
-}
+const isRevision = between(0, Number.POSITIVE_INFINITY);
 
 function withHash(policy: Omit<FilterPolicySnapshot, 'policyHash'>): FilterPolicySnapshot {
   return deepFreeze({ ...policy, policyHash: hashPolicy(policy) });

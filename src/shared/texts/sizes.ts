@@ -1,5 +1,6 @@
 import type { SpaceShortage } from '../contracts/local-window-contract.ts';
 import type { InterfaceLanguage } from '../interface-language.ts';
+import { oneOf } from '../strict-read.ts';
 import { fill } from './text-record.ts';
 import { UI } from './window-texts.ts';
 
@@ -34,6 +35,4 @@ export function formatSize(
   return fill(UI.sizeGigabytes[language], { n: tenths / 10 });
 }
 
-function isUnit(value: unknown): value is 1000 | 1024 {
-  return value === 1000 || value === 1024;
-}
+const isUnit = oneOf([1000, 1024]);

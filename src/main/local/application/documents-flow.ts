@@ -5,7 +5,7 @@ import {
   type DocumentsScreen,
 } from '../../../shared/contracts/documents-view.ts';
 import type { Log } from '../../../shared/guarded.ts';
-import { hasExactly } from '../../../shared/strict-read.ts';
+import { oneOf, record } from '../../../shared/strict-read.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
 import { linkAddress, readingOf } from '../documents/document-reading.ts';
 import {
@@ -181,8 +181,5 @@ export function createDocumentsFlow(ports: DocumentsFlowPorts) {
   });
 }
 
-function isFullChoice(choice: unknown): boolean {
-  return (
-    hasExactly(choice, ['adult', 'accepted']) && choice.adult === true && choice.accepted === true
-  );
-}
+const isYes = oneOf([true]);
+export const isFullChoice = record({ adult: isYes, accepted: isYes });

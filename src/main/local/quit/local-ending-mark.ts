@@ -2,7 +2,7 @@ import * as fs from 'node:fs';
 import { join } from 'node:path';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { processAlive } from '../../../shared/process-alive.ts';
-import { readRecord, whole } from '../../../shared/strict-read.ts';
+import { isFiniteNumber, readRecord, whole } from '../../../shared/strict-read.ts';
 
 export const ENDING_MARK_FILE = 'kelvora-ending.json';
 const ENDING_MARK_MAX_AGE_MS = 180_000;
@@ -73,7 +73,7 @@ export function readEndingMark({ folder, fs }: EndingPorts): EndingMark | null {
     const text = fs.readFileSync(join(folder, ENDING_MARK_FILE), 'utf8');
     if (text.length > MARK_MAX_LENGTH) return null;
     const { pid, at }: Partial<Record<string, unknown>> = JSON.parse(text);
-    return readRecord({ pid, at }, { pid: whole(1), at: isTime });
+    return readRecord({ pid, at }, { pid: whole(1), at: isFiniteNumber });
   }, null);
 }
 
@@ -182,8 +182,4 @@ export function createSecondStartAnswer(ports: {
 
 function isAlive(ports: EndingPorts, pid: number): boolean {
   return safely(() => ports.processAlive(pid), false);
-}
-
-function isTime(value: unknown): value is number {
-  return Number.isFinite(value);
 }

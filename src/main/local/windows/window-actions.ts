@@ -10,8 +10,9 @@ import {
   isSignInWay,
   takesInvitationCode,
 } from '../../../shared/sign-in-ways.ts';
-import { oneOf, readRecord, text, whole } from '../../../shared/strict-read.ts';
+import { oneOf, text, whole } from '../../../shared/strict-read.ts';
 import type { AccountScreens } from '../account-screens/account-screens.ts';
+import { isFullChoice } from '../application/documents-flow.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { isDeviceId } from '../application/sign-in/flow-records.ts';
 import type { AccountScreen, WindowsControllerPorts } from './controller-ports.ts';
@@ -65,8 +66,6 @@ const isAccountScreen = oneOf<AccountScreen>([
   'pin',
   'recovery-key',
 ]);
-const isYes = oneOf([true]);
-const AGREEMENT = Object.freeze({ adult: true, accepted: true });
 
 /**
  * What each action takes and whom it asks. Where a row names no card and no offer, the operation
@@ -105,10 +104,7 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
     lockNow: offered(bare(application.lockNow)),
     signOut: offered(bare(application.signOut)),
 
-    acceptDocuments: on(
-      'documents',
-      one(isAgreement, () => application.acceptDocuments(AGREEMENT)),
-    ),
+    acceptDocuments: on('documents', one(isFullChoice, application.acceptDocuments)),
     declineDocuments: on('documents', bare(application.declineDocuments)),
     readDocument: on('documents', one(oneOf(DOCUMENT_KINDS), application.readDocument)),
     closeDocument: on('documents', bare(application.closeDocument)),
@@ -222,8 +218,4 @@ function proof(forRemoval: Prove, forAccount: Prove | undefined): Ask {
     if (press.view.takesSecret !== true) return false;
     return press.view.screen === 'account' ? account(press) : removal(press);
   });
-}
-
-function isAgreement(value: unknown): value is typeof AGREEMENT {
-  return readRecord(value, { adult: isYes, accepted: isYes }) !== null;
 }
