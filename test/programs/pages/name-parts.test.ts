@@ -16,7 +16,8 @@ it.each([
   ['דוח (סופי).pdf', '>דוח (סופי).<pdf||'],
   ['12 שירים.mp3', '><12| שירים.<mp3||'],
   ['Report דוח 3.pdf', '<<Report| דוח <3.pdf||'],
-  ['דוח\u202efdp.exe', '>דוח<fdp|.<exe||'],
+  ['דוח\u202efdp.exe', '>דוח<fdp.exe||'],
+  ['מצגת Q3.pptx', '>מצגת <Q3.pptx||'],
   ['٢٠٢٧ تقرير', '>٢٠٢٧ تقرير|'],
 ])('%j is read in the order of its words, each number from the left', (name, marked) => {
   expect(read(name)).toBe(marked);

@@ -16,10 +16,14 @@ interface NameParts {
 export function namePartsOf(given: string): NameParts {
   const name = withoutDirectionMarks(given);
   if (linesSide(name) !== 'right') return { direction: 'ltr', parts: name.split(FROM_LEFT) };
-  // The ending comes last: read as one with a number before it, it would stand between that and its word.
   const { stem, extension } = inParts(name);
-  const [last = '', ...ending] = extension.split(FROM_LEFT);
   const parts = stem.split(FROM_LEFT);
+  // A word that is read from the left goes on into the ending.
+  const [word = '', behind] = parts.slice(-2);
+  if (behind === '' && /\p{L}/u.test(word))
+    return { direction: 'rtl', parts: name.split(FROM_LEFT) };
+  // The ending comes last: read as one with a number before it, it would stand between that and its word.
+  const [last = '', ...ending] = extension.split(FROM_LEFT);
   return { direction: 'rtl', parts: [...parts.slice(0, -1), `${parts.at(-1)}${last}`, ...ending] };
 }
 
