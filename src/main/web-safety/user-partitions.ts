@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { guarded, type Log, safely } from '../../shared/guarded.ts';
+import { text } from '../../shared/strict-read.ts';
 import type { SettingsStores } from '../page-gate/settings-stores.ts';
 
 /** Which partitions embedded views have used: all that must be cleared when browsing data goes. */
@@ -57,6 +58,4 @@ export function createUserPartitions({
 
 const MAX_RECORDED_PARTITIONS = 4096;
 
-function isRecordable(name: unknown): name is string {
-  return typeof name === 'string' && name.startsWith('persist:') && name.length <= 200;
-}
+const isRecordable = text(200, { pattern: /^persist:/ });

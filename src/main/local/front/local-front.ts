@@ -66,7 +66,7 @@ export function createLocalFront({
   let secureContext: SecureContext | null = null;
   let secretMatches: SecretMatcher | null = null;
   let locked = true;
-  let closed = false;
+  let stopped: Promise<void> | null = null;
   let port = 0;
 
   const server = createFrontServer({
@@ -104,7 +104,7 @@ export function createLocalFront({
     }
     forwardUpgrade(request, head, admitted, {
       joined,
-      mayJoin: () => !locked && !closed,
+      mayJoin: () => !locked && !stopped,
       onFailed: () => tell(`failed:${admitted.name}`),
     });
   }
@@ -154,12 +154,12 @@ export function createLocalFront({
   }
 
   const listen = singleFlight(async () => {
-    if (!closed && !server.listening) {
+    if (!stopped && !server.listening) {
       server.listen({ host: LOOPBACK_ADDRESS, port: 0, exclusive: true });
       await once(server, 'listening');
     }
     // It may have been closed before it was bound.
-    if (closed) {
+    if (stopped) {
       server.close();
       throw new LocalShellError('LOCAL_SUPERVISOR_STOPPED');
     }
@@ -172,9 +172,7 @@ export function createLocalFront({
     return port;
   });
 
-  let stopped: Promise<void> | null = null;
   function close(): Promise<void> {
-    closed = true;
     secureContext = null;
     secretMatches = null;
     stopped ??= new Promise(resolve => server.close(() => resolve()));
@@ -188,7 +186,7 @@ export function createLocalFront({
     listen,
     /** Takes the certificate and the request secret; each call replaces both. */
     open({ certificatePem, privateKeyPem, requestSecret }: FrontMaterial) {
-      if (closed) throw new LocalShellError('LOCAL_SUPERVISOR_STOPPED');
+      if (stopped) throw new LocalShellError('LOCAL_SUPERVISOR_STOPPED');
       requireRequestSecret(requestSecret);
       secureContext = createSecureContext({
         cert: certificatePem,
