@@ -42,7 +42,7 @@ test('a page fills the screen until the person presses Escape, whatever it does 
   xdotool('key', 'Escape');
   await expect.poll(() => view.title()).toBe('false');
   await expect.poll(width).toBe(before);
-  expect(main().bounds()).toEqual(bounds);
+  await expect.poll(main().bounds).toEqual(bounds);
 });
 
 test('a page that prints itself has the person asked, also when it was printed before', async () => {

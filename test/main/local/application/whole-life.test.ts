@@ -91,7 +91,7 @@ test('every start says how the last backup ended, until the person has read it',
   await firstRun(first);
   const archive = join(computer.home, 'mine.kelvora-backup');
   first.application.onState(({ operation }) => {
-    if (operation?.step === 'database') void first.application.shutdown();
+    if (operation?.step === 'stopping') void first.application.shutdown();
   });
   await first.application.backUp(archive);
   await first.application.shutdown();
