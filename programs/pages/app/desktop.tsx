@@ -14,7 +14,7 @@ import { lastWritten } from './desk/written.ts';
 import { keepDisplayAwake } from './display-awake.ts';
 import { followDownloads } from './files/downloads.ts';
 import { showFilesList } from './files/files-window.tsx';
-import { addAndTell } from './files/tell-kept.ts';
+import { addAndTell, tellFullDisk } from './files/tell-kept.ts';
 import { FindWindow, followFindKeys } from './find/find-window.tsx';
 import { roomsElsewhere } from './panels/elsewhere.ts';
 import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
@@ -45,9 +45,11 @@ const rooms = openRooms();
 const { notes, findNotes, kept, copies, tasks, mailboxes, files } = rooms;
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, notes });
 const { keepDesk } = rememberDesk({ desk, elsewhere, written: lastWritten, files, clock });
+const showFiles = () => showFilesList(desk);
+tellFullDisk(kept, showFiles);
 followBrokenOff({
   files: kept,
-  showFiles: () => showFilesList(desk),
+  showFiles,
   download: source => tabs?.download(source),
   copies,
 });

@@ -5,6 +5,7 @@ import { playedFiles } from '../../support/played-files.ts';
 const { tell, takeBack } = vi.hoisted(() => ({ tell: vi.fn(), takeBack: vi.fn() }));
 vi.mock('../../../programs/pages/app/desk/notices.tsx', () => ({ tell, takeBack }));
 const { followBrokenOff } = await import('../../../programs/pages/app/tasks/broken-off.ts');
+const { tellFullDisk } = await import('../../../programs/pages/app/files/tell-kept.ts');
 
 beforeEach(() => takeBack.mockClear());
 
@@ -145,4 +146,16 @@ it('a recording that ended with its page is told as kept, and asks for nothing',
   await broken();
   expect(tell.mock.lastCall?.[0]).toMatch(/memo.* is in your files/);
   expect([shown(), tasks.brokenOff()]).toEqual([[], []]);
+});
+
+it('a full disk is told wherever the person is, until there is room', async () => {
+  const { kept, state, clock } = playedFiles();
+  tellFullDisk(kept, () => {});
+  state.isFull = true;
+  void kept.add('memo', new Blob(['words']));
+  await expect.poll(() => tell.mock.lastCall?.[0]).toMatch(/disk is full/);
+  expect(takeBack).not.toHaveBeenCalled();
+  state.isFull = false;
+  await clock.advance(15_000);
+  expect(takeBack).toHaveBeenCalledTimes(1);
 });

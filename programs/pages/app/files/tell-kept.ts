@@ -1,5 +1,5 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
-import { tell } from '../desk/notices.tsx';
+import { takeBack, tell } from '../desk/notices.tsx';
 import { inform } from '../desk/question.tsx';
 import { kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
@@ -14,6 +14,17 @@ export async function addAndTell(files: KeptFiles, given: string, content: Blob)
   if (isKept) tellKept(name);
   else void inform(filled(texts.notAdded, { names: nameInText(name) }));
   return isKept;
+}
+
+/** Whoever records, or adds a film, is in another room by then, and loses it where they lock first. */
+export function tellFullDisk({ state, onChange }: KeptFiles, showFiles: () => void): void {
+  let wasFull = false;
+  onChange(() => {
+    const isFull = state() === 'noRoom';
+    if (isFull && !wasFull) tell(texts.noRoom, showFiles);
+    if (wasFull && !isFull) takeBack(texts.noRoom);
+    wasFull = isFull;
+  });
 }
 
 export function tellKept(name: string): void {
