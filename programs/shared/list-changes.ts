@@ -10,14 +10,15 @@ interface ListChange<Item> {
 export const isListChange = <Item>(isItem: Guard<Item>): Guard<ListChange<Item>> =>
   record({ at: whole(0), gone: whole(0), come: listOf(isItem) });
 
-/** For lists whose unchanged items are the same objects. */
-export function changeOf<Item>(before: readonly Item[], after: readonly Item[]): ListChange<Item> {
+/** For texts, and for lists whose unchanged items are the same objects. */
+export function changeOf<List extends string | readonly unknown[]>(before: List, after: List) {
   const most = Math.min(before.length, after.length);
   let at = 0;
   while (at < most && before[at] === after[at]) at += 1;
   let alike = 0;
   while (alike < most - at && before.at(-1 - alike) === after.at(-1 - alike)) alike += 1;
-  return { at, gone: before.length - at - alike, come: after.slice(at, after.length - alike) };
+  const come = after.slice(at, after.length - alike) as List;
+  return { at, gone: before.length - at - alike, come };
 }
 
 export function changed<Item>(

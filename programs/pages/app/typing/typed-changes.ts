@@ -1,4 +1,5 @@
 import type { Clock } from '../../../../src/shared/timers.ts';
+import { changeOf } from '../../../shared/list-changes.ts';
 
 /** In a text, some of it was replaced. */
 export interface Change {
@@ -70,16 +71,8 @@ function replaced(text: string, { at, removed, inserted }: Change): string {
 
 function difference(before: string, after: string): Change | null {
   if (before === after) return null;
-  const shorter = Math.min(before.length, after.length);
-  let at = 0;
-  while (at < shorter && before[at] === after[at]) at += 1;
-  let same = 0;
-  while (same < shorter - at && before.at(-1 - same) === after.at(-1 - same)) same += 1;
-  return {
-    at,
-    removed: before.slice(at, before.length - same),
-    inserted: after.slice(at, after.length - same),
-  };
+  const { at, gone, come } = changeOf(before, after);
+  return { at, removed: before.slice(at, at + gone), inserted: come };
 }
 
 /** Null: the second began somewhere else, or on a new line. */
