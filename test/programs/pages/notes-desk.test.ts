@@ -263,7 +263,7 @@ describe('the notes on the desk', () => {
     const second = openWindow();
     second.add(note('b', 'two'), null);
     expect([first.takeLast()?.note.id, second.takeLast()?.note.id]).toEqual(['b', 'a']);
-    expect(first.last()).toBeNull();
+    expect([first.isOffered(), first.takeLast()]).toEqual([false, undefined]);
   });
 
   test('stand where they stood also after they were written on', async () => {
@@ -313,6 +313,10 @@ describe('the notes on the desk', () => {
     await clock.advance(500);
     held = [note('a', 'one')];
     await afterLock();
+    expect(desk.view().offersUndo).toBe(true);
+    desk.write('a', 'one');
+    await afterLock();
+    expect(desk.view().offersUndo).toBe(false);
     // What is deleted next takes the place of nothing.
     desk.remove('a');
     held = [];

@@ -1,6 +1,15 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
 import { serialQueue } from '../../../../src/shared/queues.ts';
-import { isInstant, listOf, nullable, record, text } from '../../../../src/shared/strict-read.ts';
+import {
+  type Guarded,
+  isBoolean,
+  isInstant,
+  listOf,
+  nullable,
+  record,
+  text,
+} from '../../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
 import { readRemembered } from '../read-remembered.ts';
@@ -9,18 +18,24 @@ import type { Workspace } from '../workspace.ts';
 
 export type DeletedNotes = ReturnType<typeof deletedNotes>;
 
-const areDeleted = listOf(
-  record({
-    note: record({
-      id: text(40),
-      text: text(MAX_NOTE_LENGTH, { least: 0 }),
-      changedAt: text(40, { least: 0 }),
+const isMemory = record({
+  /** The last one last. */
+  deleted: listOf(
+    record({
+      note: record({
+        id: text(40),
+        text: text(MAX_NOTE_LENGTH, { least: 0 }),
+        changedAt: text(40, { least: 0 }),
+      }),
+      /** The id of the one that stood behind it. */
+      next: nullable(text(40)),
+      deletedAt: isInstant,
     }),
-    /** The id of the one that stood behind it. */
-    next: nullable(text(40)),
-    deletedAt: isInstant,
-  }),
-);
+  ),
+  /** Nothing was written since, and the person may not know how the last one comes back. */
+  isOffered: isBoolean,
+});
+type Memory = Guarded<typeof isMemory>;
 
 /** The workspace's file that remembers them over a lock. No list names it. */
 const DELETED_NOTES_FILE = '6f0a4d57-93c1-4b7e-8f52-2d1c7be0a946';
@@ -38,33 +53,36 @@ interface DeletedNotesPorts {
 
 /** What was deleted in any of the person's windows, and may still come back. */
 export function deletedNotes({ storage, others, files, clock }: DeletedNotesPorts) {
-  const memory = windowMemory(storage, 'deleted-notes', areDeleted);
+  const memory = windowMemory(storage, 'deleted-notes', isMemory);
   const remembered = memory.read();
-  let deleted = remembered ?? [];
+  let now: Memory = remembered ?? { deleted: [], isOffered: false };
   /** Another window has told of them, which may know more than the file. */
   let isTold = false;
   const inFile = serialQueue();
+  const changed = listenerList();
 
-  function become(next: typeof deleted) {
-    deleted = next;
-    memory.write(fitting(deleted));
+  function become(next: Memory) {
+    now = next;
+    memory.write(fitting(now));
+    changed.tell();
   }
-  function change(next: typeof deleted) {
+  function change(next: Memory) {
     become(next);
-    others.postMessage(deleted);
-    const write = () =>
-      files.write(DELETED_NOTES_FILE, new Blob([JSON.stringify(fitting(deleted))]));
+    others.postMessage(now);
+    const write = () => files.write(DELETED_NOTES_FILE, new Blob([JSON.stringify(fitting(now))]));
     void inFile.run(() => succeeds(write()));
   }
   async function readFile() {
     const last = await readRemembered(files, DELETED_NOTES_FILE, clock);
-    if (isTold || !areDeleted(last)) return;
+    if (isTold || !isMemory(last)) return;
     const oldest = clock.now() - MOST_AFTER_LOCK_MS;
-    become([...last.filter(({ deletedAt }) => Date.parse(deletedAt) > oldest), ...deleted]);
+    const earlier = last.deleted.filter(({ deletedAt }) => Date.parse(deletedAt) > oldest);
+    const isOffered = now.isOffered || (last.isOffered && earlier.length > 0);
+    become({ deleted: [...earlier, ...now.deleted], isOffered });
   }
   others.onmessage = ({ data }) => {
-    if (data === 'tell') others.postMessage(deleted);
-    else if (areDeleted(data)) {
+    if (data === 'tell') others.postMessage(now);
+    else if (isMemory(data)) {
       isTold = true;
       become(data);
     }
@@ -75,23 +93,30 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
   }
 
   return Object.freeze({
-    last: () => deleted.at(-1) ?? null,
-    add: (note: Note, next: string | null) =>
-      change([...deleted, { note, next, deletedAt: new Date(clock.now()).toISOString() }]),
+    isOffered: () => now.isOffered,
+    onChange: changed.add,
+    add(note: Note, next: string | null) {
+      const deletedAt = new Date(clock.now()).toISOString();
+      change({ deleted: [...now.deleted, { note, next, deletedAt }], isOffered: true });
+    },
+    /** The one before it is offered next. */
     takeLast() {
-      const last = deleted.at(-1);
-      if (last) change(deleted.slice(0, -1));
+      const last = now.deleted.at(-1);
+      if (last) change({ deleted: now.deleted.slice(0, -1), isOffered: now.deleted.length > 1 });
       return last;
+    },
+    /** The person goes on with something else. */
+    passOver() {
+      if (now.isOffered) change({ ...now, isOffered: false });
     },
   });
 }
 
-/** The last ones. */
-function fitting<One extends { readonly note: Note }>(deleted: readonly One[]): readonly One[] {
+function fitting({ deleted, isOffered }: Memory): Memory {
   let room = MOST_LETTERS;
   const last = [...deleted].reverse().filter(({ note }) => {
     room -= note.text.length;
     return room >= 0;
   });
-  return last.reverse();
+  return { deleted: last.reverse(), isOffered };
 }

@@ -51,7 +51,6 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
   /** Since when a note has its place among the others, however often it is written on. */
   const moments = new Map<string, string>();
   let cancelKeeping: (() => void) | null = null;
-  let offersUndo = false;
   let tryAgain = () => {};
 
   /** All at once: a page that goes sends no second request, and no note holds up another. */
@@ -164,18 +163,19 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
     const place = notes.findIndex(({ id }) => id === next);
     const before = place < 0 ? notes.length : place;
     notes = [...notes.slice(0, before), note, ...notes.slice(before)];
-    offersUndo = deleted.last() !== null;
     if (changedAt !== '') moments.set(id, changedAt);
     change(id, text);
     return id;
   }
 
+  deleted.onChange(changed.tell);
+
   return Object.freeze({
-    view: () => ({ notes, state: stateOf(), offersUndo }),
+    view: () => ({ notes, state: stateOf(), offersUndo: deleted.isOffered() }),
     onChange: changed.add,
     /** A new note before all others, or the one that was begun there and is still empty; answers its id. */
     add() {
-      offersUndo = false;
+      deleted.passOver();
       const [first] = notes;
       if (first?.text === '') return first.id;
       const id = crypto.randomUUID();
@@ -186,8 +186,8 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
       return id;
     },
     write(id: string, text: string) {
-      // The person goes on with something else; until then a slow one finds the way back.
-      offersUndo = false;
+      // Until then a slow one finds the way back.
+      deleted.passOver();
       notes = notes.map(note => (note.id === id ? { ...note, text } : note));
       // The person finds it again where it stood.
       const { changedAt = '' } = notes.find(note => note.id === id) ?? {};
@@ -200,7 +200,6 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
       if (note === undefined) return;
       deleted.add(note, notes[place + 1]?.id ?? null);
       notes = notes.filter(note => note.id !== id);
-      offersUndo = true;
       change(id, null);
     },
     restore,
