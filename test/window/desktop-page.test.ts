@@ -180,7 +180,7 @@ test('a copy of a file is saved where the person says, and the page leads on to 
     .poll(() => read(`document.querySelector('${row}')?.innerText`))
     .toMatch('report.pdf');
   await press(`${row} .plain`);
-  await press('.file-viewer .link');
+  await press('.file-viewer .link + .link');
   await expect.poll(() => xdotool('getactivewindow', 'getwindowname')).toMatch('Save As');
   xdotool('key', 'ctrl+a', 'type', join(folder, 'copy.pdf'));
   xdotool('key', 'Return');
