@@ -31,11 +31,7 @@ export const NOTES_TEXTS = {
     'Delete this note? You can undo that for three days.',
     'هل تريد حذف هذه الملاحظة؟ يمكنك التراجع عن ذلك خلال ثلاثة أيام.',
   ),
-  deleted: p(
-    'הפתק נמחק. אפשר לבטל עד שסביבת העבודה ננעלת.',
-    'The note was deleted. You can undo that until the workspace locks.',
-    'حُذفت الملاحظة. يمكنك التراجع حتى تُقفل مساحة العمل.',
-  ),
+  deleted: p('הפתק נמחק.', 'The note was deleted.', 'حُذفت الملاحظة.'),
   undo: p('ביטול', 'Undo', 'تراجع'),
   connecting: p('מתחברים…', 'Connecting…', 'جارٍ الاتصال…'),
 };
