@@ -35,7 +35,7 @@ test('a page fills the screen until the person presses Escape, whatever it does 
   await expect.poll(width).toBe(await view.value('screen.width'));
   // For a moment the window that comes back passes for a plain one.
   main().minimize();
-  await expect.poll(main().isMinimized).toBe(true);
+  await expect.poll(() => safely(windowSizes, [])).toEqual([]);
   main().show();
   await wait(systemClock, 1500);
   expect(view.title()).toBe('true');

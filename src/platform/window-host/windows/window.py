@@ -57,6 +57,8 @@ class Window(QtWidgets.QWidget):
         self.was_minimized = False
         # For a moment the window system may call it a plain window, and then minimized once more.
         self.just_minimized = QtCore.QTimer(singleShot=True, interval=500)
+        # It was wanted again before the window system had put it away.
+        self.comes_back = False
         self.before_full_screen = State.WindowNoState
         self.before_simple_full_screen = None
         self.hidden_from_capture = False
@@ -106,11 +108,14 @@ class Window(QtWidgets.QWidget):
         if event.type() != QtCore.QEvent.Type.WindowStateChange:
             return
         before = event.oldState()
-        is_new = not before & State.WindowMinimized and not self.just_minimized.isActive()
-        if self.isMinimized() and is_new:
-            self.before_minimized = before
-            self.was_minimized = True
-            self.just_minimized.start()
+        if self.isMinimized() and not before & State.WindowMinimized:
+            if not self.just_minimized.isActive():
+                self.before_minimized = before
+                self.was_minimized = True
+                self.comes_back = False
+                self.just_minimized.start()
+            elif self.comes_back:
+                soon(self.come_up)
         if any(self.windowState() & STATES[name] for name in self.lacks if name in STATES):
             QtCore.QTimer.singleShot(0, lambda: self._take_back(before))
 
@@ -207,6 +212,7 @@ class Window(QtWidgets.QWidget):
             self.show()
 
     def come_up(self):
+        self.comes_back = True
         if self.isMinimized():
             self.restore()
         self.come_on_screen()
@@ -239,6 +245,7 @@ class Window(QtWidgets.QWidget):
         once_replaced(lambda: self.is_leaving and self.hide())
 
     def minimize(self):
+        self.comes_back = False
         self.setWindowState(self.windowState() | State.WindowMinimized)
 
     def maximize(self):
