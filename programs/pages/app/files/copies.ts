@@ -19,6 +19,8 @@ import type { KeptFile } from './kept-files.ts';
 import { nameInText } from './name-parts.ts';
 
 const { itemsMax } = COPY_TO_THIS_COMPUTER_LIMITS;
+/** A file takes its time however small it is: as long as so many bytes. */
+const EACH = 1_000_000;
 
 interface CopiesPorts {
   readonly program: LocalShellBridge['files'];
@@ -111,7 +113,7 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
         task.show({
           name: texts.copying,
           words: `${count} · ${received(bytesDone, bytesTotal)}`,
-          ...{ done: bytesDone, total: bytesTotal },
+          ...{ done: bytesDone + done * EACH, total: bytesTotal + total * EACH },
           acts: [{ name: texts.stop, act: program.cancelCopy }],
         });
       });

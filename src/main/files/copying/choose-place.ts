@@ -12,6 +12,8 @@ import { safeCopyName } from './copy-names.ts';
 interface ChoosePlacePorts {
   readonly desktop: Pick<PageDesktop, 'application' | 'dialogs'>;
   readonly disk: CopyDisk;
+  /** Many files come in several parts, each with its own question. */
+  readonly lastFolder: string | null;
 }
 
 export interface ChosenPlace {
@@ -70,7 +72,12 @@ async function askPath(
   const chosen =
     single === null
       ? await dialogs.showOpenDialog(
-          { title: input.suggestedName, defaultPath: folder, folder: true, signal },
+          {
+            title: input.suggestedName,
+            defaultPath: ports.lastFolder ?? folder,
+            folder: true,
+            signal,
+          },
           window,
         )
       : await dialogs.showSaveDialog({ defaultPath: join(folder, single), signal }, window);

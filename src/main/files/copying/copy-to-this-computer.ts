@@ -49,6 +49,7 @@ export function createCopyToThisComputer(ports: CopyPorts) {
   const locations = copiedLocations({ platform, disk });
   const runs = new Map<number, Run>();
   const watched = new WeakSet<Page>();
+  let lastFolder: string | null = null;
 
   function stop(run: Run | undefined, reason: 'cancelled' | 'locked') {
     if (!run) return;
@@ -94,7 +95,9 @@ export function createCopyToThisComputer(ports: CopyPorts) {
 
     let place: ChosenPlace;
     try {
-      place = await choosePlace(ports, desktop.windows.ofPage(page), input, stopped);
+      const window = desktop.windows.ofPage(page);
+      place = await choosePlace({ ...ports, lastFolder }, window, input, stopped);
+      lastFolder = place.root;
       goOn();
     } catch (error) {
       return refuse(endOf(error, run, 0).code);
@@ -184,6 +187,7 @@ export function createCopyToThisComputer(ports: CopyPorts) {
     stopEveryCopy() {
       for (const run of runs.values()) stop(run, 'locked');
       locations.forgetAll();
+      lastFolder = null;
     },
   });
 }
