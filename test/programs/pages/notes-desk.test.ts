@@ -323,10 +323,15 @@ describe('the notes on the desk', () => {
     await clock.advance(60 * 60_000);
     await afterLock();
     expect([desk.restore(), desk.restore(), desk.restore()]).toEqual(['a', 'b', null]);
+    const inFile = async () =>
+      (await Promise.all([...kept.values()].map(one => one.text()))).join();
     desk.remove('a');
+    await allSettled();
+    expect(await inFile()).toContain('"one"');
     await clock.advance(4 * 24 * 60 * 60_000);
     await afterLock();
     expect(desk.restore()).toBeNull();
+    expect(await inFile()).not.toContain('"one"');
   });
 
   test('are no second time there where the computer failed as they were deleted', async () => {

@@ -78,7 +78,8 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
     const oldest = clock.now() - MOST_AFTER_LOCK_MS;
     const earlier = last.deleted.filter(({ deletedAt }) => Date.parse(deletedAt) > oldest);
     const isOffered = now.isOffered || (last.isOffered && earlier.length > 0);
-    become({ deleted: [...earlier, ...now.deleted], isOffered });
+    const isOld = earlier.length < last.deleted.length;
+    (isOld ? change : become)({ deleted: [...earlier, ...now.deleted], isOffered });
   }
   others.onmessage = ({ data }) => {
     if (data === 'tell') others.postMessage(now);
