@@ -69,3 +69,14 @@ it('beside a draft that leaves no room to remember them, rooms still open', () =
   desk.open('files');
   expect(fromTop(desk)).toEqual(['files', 'notes']);
 });
+
+it('a room that is made smaller on a small desk is seen to be', () => {
+  let now = size();
+  const desk = openDesk({ storage: memoryStorage(), size: () => now });
+  const { id = '' } = desk.front() ?? {};
+  now = { width: 700, height: 500 };
+  desk.fill(id, 'whole');
+  expect(desk.front()?.frame).toMatchObject({ width: 700, height: 490 });
+  desk.fill(id, null);
+  expect(desk.front()?.frame).toMatchObject({ width: 490, height: 350 });
+});

@@ -153,7 +153,14 @@ export function openDesk({
       windows.some(other => other.fill === 'whole' && other.level > level),
     close: (id: string) => become(windows.filter(window => window.id !== id)),
     move: (id: string, frame: Frame) => change(id, { frame: inSight(frame, size()), fill: null }),
-    fill: (id: string, fill: Fill | null) => change(id, { fill }),
+    fill(id: string, fill: Fill | null) {
+      const now = size();
+      const { frame } = windows.find(window => window.id === id) ?? {};
+      const isTooLarge = frame && (frame.width >= now.width || frame.height >= now.height);
+      // One from a larger desk would look as if it still filled this one.
+      const smaller = fill === null && isTooLarge && { frame: nextFrame(now, windows) };
+      change(id, { fill, ...smaller });
+    },
     keepTabs(tabs: KeptTabs | null) {
       become(windows.map(window => (window.room === 'browser' ? { ...window, tabs } : window)));
     },
