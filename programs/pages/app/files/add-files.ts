@@ -12,8 +12,8 @@ import { tellAllKept } from './tell-kept.ts';
 const OPENED_MS = 1_000;
 let isOpening = false;
 
-/** Brings files of the computer into the workspace; the person chooses them. */
-export function chooseFiles(files: KeptFiles): void {
+/** The person chooses files of the computer. */
+export function chooseFiles(take: (files: readonly File[]) => void): void {
   // After a double click the engine would open one dialog after the other.
   if (isOpening) return;
   isOpening = true;
@@ -23,10 +23,11 @@ export function chooseFiles(files: KeptFiles): void {
   const chooser = document.createElement('input');
   chooser.type = 'file';
   chooser.multiple = true;
-  chooser.onchange = () => void addFiles(files, Array.from(chooser.files ?? []));
+  chooser.onchange = () => take(Array.from(chooser.files ?? []));
   chooser.click();
 }
 
+/** Brings files of the computer into the workspace. */
 export async function addFiles(files: KeptFiles, given: readonly File[]): Promise<void> {
   const { kept, failed } = await bringFiles(files, given);
   tellAllKept(kept);

@@ -48,13 +48,18 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
       const others = [...before].filter(id => !ids.has(id));
       return new Set(isChosen ? [...others, ...ids] : others);
     });
-  const dropped = useDroppedFiles(given => void addFiles(files, given));
+  const place = useRef<HTMLDivElement>(null);
+  const add = (given: readonly File[]) => {
+    // How far they are stands above the first file.
+    place.current?.scrollIntoView();
+    void addFiles(files, given);
+  };
+  const dropped = useDroppedFiles(add);
   const show = (id: string | null) => {
     openFile.become(id);
     setShown(id === null ? null : { id });
     setLast(id ?? shown?.id ?? null);
   };
-  const place = useRef<HTMLDivElement>(null);
   wantedFile.use(id => {
     const wanted = kept?.find(file => file.id === id);
     // Of one that another program opens, its row says what becomes of it.
@@ -87,7 +92,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     <div ref={place} class={room} {...dropped.listeners}>
       <div class="list-room">
         <div class="buttons">
-          <Act name={texts.addFiles} act={() => chooseFiles(files)} />
+          <Act name={texts.addFiles} act={() => chooseFiles(add)} />
           {kept && <ChosenActs all={kept} {...{ files, copies, chosen, choose }} />}
         </div>
         <TasksOf tasks={files.tasks} isMeant={isComing} look="plain" />
