@@ -85,9 +85,9 @@ export const FILES_TEXTS = {
   ),
   /** It was interrupted, or the file could not be read. */
   addingBrokeOff: p(
-    'זה לא נוסף. צריך להוסיף שוב.',
-    'This was not added. Please add it again.',
-    'لم تتم إضافة هذا. أضفه مرة أخرى.',
+    'ההוספה נקטעה. צריך להוסיף שוב.',
+    'Adding was interrupted. Please add again.',
+    'انقطعت الإضافة. أضف مرة أخرى.',
   ),
   recordingBrokeOffSeen: p('אישור', 'OK', 'موافق'),
   recordingBrokeOff: p('ההקלטה נקטעה.', 'The recording was interrupted.', 'انقطع التسجيل.'),
