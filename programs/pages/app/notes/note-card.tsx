@@ -1,7 +1,9 @@
+import type { TargetedKeyboardEvent } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
+import { onwards } from '../desk/onwards.ts';
 import { ask } from '../desk/question.tsx';
 import { Tool } from '../desk/tool.tsx';
 import { lastWritten, useCaret } from '../desk/written.ts';
@@ -16,6 +18,8 @@ export interface NoteCardProps {
   readonly note: Note;
   readonly row: number;
   readonly column: number;
+  /** So many stand side by side. */
+  readonly columns: number;
   /** The person has it in hand: it lies as a sheet over the others, with all its text. */
   readonly isOpen: boolean;
   readonly onOpen: () => void;
@@ -36,6 +40,7 @@ export function NoteCard({
   note,
   row,
   column,
+  columns,
   isOpen,
   onOpen,
   found,
@@ -87,6 +92,7 @@ export function NoteCard({
       onKeyDown={event => {
         if (event.defaultPrevented) return;
         if (isOpen && event.key === 'Escape') close();
+        if (event.target === card.current) walk(event, columns);
         if (event.key !== 'Enter' || event.target !== card.current) return;
         // Else it would begin a line in the text.
         event.preventDefault();
@@ -144,6 +150,23 @@ export function NoteCard({
       </div>
     </article>
   );
+}
+
+/** From a closed note, which has the keyboard, to the one beside it. */
+function walk(event: TargetedKeyboardEvent<HTMLElement>, columns: number) {
+  const { key, currentTarget: card } = event;
+  const right = onwards(card);
+  const steps: Readonly<Record<string, number>> = {
+    ArrowRight: right,
+    ArrowLeft: -right,
+    ArrowDown: columns,
+    ArrowUp: -columns,
+  };
+  const step = steps[key];
+  if (step === undefined) return;
+  event.preventDefault();
+  const cards = [...(card.parentElement?.querySelectorAll<HTMLElement>('.note') ?? [])];
+  cards[cards.indexOf(card) + step]?.focus();
 }
 
 /** The browser does so only where the keyboard comes into the field. */

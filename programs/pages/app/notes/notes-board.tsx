@@ -83,6 +83,7 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
                   note={note}
                   row={Math.floor(place / columns)}
                   column={place % columns}
+                  columns={columns}
                   isOpen={place === open}
                   onOpen={() => onInHand(note.id)}
                   found={found}

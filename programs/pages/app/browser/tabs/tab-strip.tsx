@@ -4,6 +4,7 @@ import { Icon } from '../../../../../src/shared/icon.tsx';
 import { ticked } from '../../desk/choices.ts';
 import { STILL } from '../../desk/desk-window.tsx';
 import { Menu } from '../../desk/menu.tsx';
+import { onwards } from '../../desk/onwards.ts';
 import { Tool } from '../../desk/tool.tsx';
 import { FileName } from '../../files/file-name.tsx';
 import { texts } from '../../words.ts';
@@ -142,11 +143,6 @@ function walk({ key, currentTarget }: KeyboardEvent) {
   const right = onwards(currentTarget);
   const to = { ArrowRight: at + right, ArrowLeft: at - right, Home: 0, End: -1 }[key];
   if (to !== undefined) all.at(to % all.length)?.focus();
-}
-
-/** 1 where the strip begins at the left. */
-function onwards(element: HTMLElement): 1 | -1 {
-  return getComputedStyle(element).direction === 'rtl' ? -1 : 1;
 }
 
 /** The tab goes with the hand, past those beside it. */
