@@ -15,7 +15,6 @@ import { FileViewer } from './file-viewer.tsx';
 import { FilesList } from './files-list.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
-import { usePastedPictures } from './pasted-pictures.ts';
 import { saveCopy } from './save-copy.ts';
 
 /** By its id; empty: the list, from its top. */
@@ -56,7 +55,6 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     void addFiles(files, given);
   };
   const dropped = useDroppedFiles(add);
-  usePastedPictures(place, add);
   const show = (id: string | null) => {
     openFile.become(id);
     setShown(id === null ? null : { id });

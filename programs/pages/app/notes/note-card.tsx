@@ -3,7 +3,6 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
-import { tell } from '../desk/notices.tsx';
 import { onwards } from '../desk/onwards.ts';
 import { ask } from '../desk/question.tsx';
 import { Tool } from '../desk/tool.tsx';
@@ -123,9 +122,6 @@ export function NoteCard({
             openAt();
           }}
           onKeyDown={({ key }) => key !== 'Escape' && openAt()}
-          onPaste={({ clipboardData: copied }) =>
-            copied?.types.length === 1 && copied.files.length > 0 && tell(texts.noPictureHere)
-          }
           onBeforeInput={event => {
             // The browser would take as much of a paste as there is room for.
             const isTooLong = addedLetters(event) > MAX_NOTE_LENGTH - note.text.length;

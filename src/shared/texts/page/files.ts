@@ -7,7 +7,6 @@ export const FILES_TEXTS = {
     'What you add, download and record is kept here, encrypted.',
     'ما تضيفه وتنزّله وتسجّله يُحفظ هنا مشفّرًا.',
   ),
-  picture: p('תמונה', 'Picture', 'صورة'),
   receivedOf: p('{done} מתוך {total}', '{done} of {total}', '{done} من {total}'),
   download: p('הורדה', 'Download', 'تنزيل'),
   downloads: p('הורדות', 'Downloads', 'التنزيلات'),

@@ -20,11 +20,6 @@ export const NOTES_TEXTS = {
     'There is no room here for all of this text, so it was not added. A note holds {count} characters.',
     'لا مكان هنا لكل هذا النص، لذلك لم يُضف. تتسع الملاحظة الواحدة لـ {count} حرف.',
   ),
-  noPictureHere: p(
-    'פתק מכיל טקסט בלבד. תמונה אפשר להדביק בקבצים.',
-    'A note holds text alone. You can paste a picture in Files.',
-    'الملاحظة للنص فقط. يمكنك لصق الصورة في الملفات.',
-  ),
   nothing: p(
     'עדיין אין כאן כלום. מה שנכתב כאן נשאר במחשב הזה, מוצפן.',
     'Nothing here yet. What you write stays on this computer, encrypted.',
