@@ -264,9 +264,7 @@ class Window(QtWidgets.QWidget):
         before, self.filled_by = self.filled_by, view
         kept = ("bounds", "maximized", "fullScreen")
         self.before_filled = {name: self.told[name] for name in kept} if view else {}
-        if before is self.page.view:
-            before.lower()  # Its views lie above it.
-        elif before is not None:
+        if before is not None and before is not self.page.view:
             before.setGeometry(before.placed)
         self.lay_filling_view()
 
