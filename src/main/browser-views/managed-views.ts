@@ -2,6 +2,7 @@ import type { Window } from '../../platform/windows.ts';
 import { managedBrowser } from '../../shared/contracts/page-bridge/managed-browser.ts';
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
 import { entriesOf } from '../../shared/record-of.ts';
+import { within } from '../../shared/timers.ts';
 import type { OfficeLauncher } from '../page-gate/doors/program-launches.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import type { Answers, ViewRequest } from './channels/answer-forms.ts';
@@ -38,6 +39,9 @@ export interface ManagedViews {
 interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editorProtection'> {
   readonly officeLauncher: OfficeLauncher;
 }
+
+/** A page answers within a few milliseconds. One that hangs holds up no lock. */
+const HEAR_WISH_MS = 500;
 
 export function createManagedViews(
   ground: PageModuleGround,
@@ -86,8 +90,12 @@ export function createManagedViews(
     hideViews: hidden => placement.setManagedBrowserViewsOccluded(hidden, 'card'),
     async wouldStay() {
       const pages = registry.records().filter(record => !isWordEditor(record));
-      const leave = pages.map(({ view }) => view.page.askToLeave({ unattended: true }));
-      return (await Promise.all(leave)).includes(false);
+      const asked = pages.map(async ({ view }) => {
+        const answer = view.page.askToLeave({ unattended: true });
+        const heard = await within(answer, HEAR_WISH_MS, { clock });
+        return heard.end === 'done' && !heard.value;
+      });
+      return (await Promise.all(asked)).includes(true);
     },
     closeViews: () => registry.destroyRecordsWhere(() => true),
     lock: netWhileLocked({ ground, registry }),

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { managedViews } from '../../support/managed-views.ts';
+import { allSettled } from '../../support/manual-clock.ts';
 
 const PLACE = { x: 0, y: 0, width: 100, height: 100 };
 const URL_A = 'https://a.example/';
@@ -63,6 +64,22 @@ test('a view beyond the edge comes up once its page is drawn small enough', asyn
   main.window.page.setZoom(0.5);
   views.reapplyManagedBrowserBounds();
   expect(host.asked('view.show').at(-1)).toEqual({ ...view, visible: true });
+});
+
+test('whoever locks hears that one page would stay, though another hangs', async () => {
+  const { main, host, newest, views, clock } = await managedViews();
+  await main.ask('create', { id: 'a', url: URL_A });
+  const hangs = newest().id;
+  await main.ask('create', { id: 'b', url: URL_A });
+  await expect.poll(newest().url).toBe(URL_A);
+  host.reply('page.ask-to-leave', ({ page }) => page === hangs && new Promise(() => {}));
+  let wouldStay: unknown;
+  void views.wouldStay?.().then(answer => {
+    wouldStay = answer;
+  });
+  await allSettled();
+  await clock.advance(1000);
+  expect(wouldStay).toBe(true);
 });
 
 test('nobody but the pages of the workspace has views, and each only its own', async () => {

@@ -9,14 +9,18 @@ export function breakOffQuestion(
   losesTyped: boolean,
 ): QuitBreaksOff | null {
   const { language } = current();
-  const message = underWay(current()) ?? (losesTyped ? 'quitLosesTyped' : null);
+  const ending = underWay(current());
+  const message = ending ?? (losesTyped ? 'quitLosesTyped' : null);
   if (message === null) return null;
   const over = new AbortController();
-  const stopHearing = onState(state => {
-    if (losesTyped || underWay(state) !== null) return;
-    stopHearing();
-    over.abort();
-  });
+  // What was typed is at stake for as long as the workspace is locked.
+  if (ending) {
+    const stopHearing = onState(state => {
+      if (underWay(state) !== null) return;
+      stopHearing();
+      over.abort();
+    });
+  }
   return {
     question: {
       message: UI[message][language],

@@ -23,4 +23,8 @@ it('asks before a quit ends a backup or a restore, or loses notes, and only as l
   store.set({ hasUnkeptNotes: false });
   expect([question?.over.aborted, asked()]).toEqual([true, null]);
   expect(breakOffQuestion(store, true)?.question.message).toMatch(/a page in the Browser/);
+  store.set({ hasUnkeptNotes: true });
+  const both = breakOffQuestion(store, true);
+  store.set({ hasUnkeptNotes: false });
+  expect(both?.over.aborted).toBe(true);
 });
