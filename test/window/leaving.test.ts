@@ -19,7 +19,7 @@ site.serve(
 beforeAll(() => {
   desktop.application.setLanguage('en', {
     ...{ stay: 'Leave?', leave: '&Leave', stayHere: '&Stay' },
-    ...{ question: '', name: '', password: '' },
+    ...{ question: '', refused: '', name: '', password: '' },
     ...{ downloads: '', files: '', fullScreen: '', back: '' },
     ...{ saveAs: '', 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
     ...{ 'Short side binding': '', Pages: '' },

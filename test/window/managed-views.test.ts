@@ -184,7 +184,8 @@ test('a site that wants a name and password gets those that the person types abo
   expect(await answered(2)).toBe('for strangers');
   type('dana', 'guessed');
   expect(await answered(4)).toBe('for strangers');
-  type('dana', 'secret');
+  // The name stands there still.
+  type('secret');
   expect(await answered(6)).toBe('private');
 });
 

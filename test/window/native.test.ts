@@ -156,7 +156,7 @@ test('a dialog for a folder that is not there begins in the nearest one', async 
 test("a file dialog speaks the program's language, also after another was chosen", async () => {
   for (const [language, saveAs] of Object.entries({ he: 'שמירה', ar: 'احفظ', en: 'Save' })) {
     desktop.application.setLanguage(language, {
-      ...{ question: '', name: '', password: '', stay: '', leave: '', stayHere: '' },
+      ...{ question: '', refused: '', name: '', password: '', stay: '', leave: '', stayHere: '' },
       ...{ downloads: '', files: '', fullScreen: '', back: '' },
       ...{ saveAs: '', 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
       ...{ 'Short side binding': '', Pages: '' },

@@ -12,6 +12,8 @@ export type PageEdit = 'cut' | 'copy' | 'paste' | 'select-all';
 export interface DesktopWords {
   /** A site wants to know who they are. */
   readonly question: string;
+  /** It did not take what they have typed. */
+  readonly refused: string;
   readonly name: string;
   readonly password: string;
   /** A page asks to stay. */

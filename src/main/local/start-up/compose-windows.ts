@@ -124,6 +124,7 @@ export function composeWindows(
 function windowWords(language: ApplicationState['language']): DesktopWords {
   return {
     question: UI.siteWantsLogin[language],
+    refused: UI.siteRefusedLogin[language],
     name: UI.userName[language],
     password: UI.password[language],
     stay: UI.pageAsksToStay[language],

@@ -23,13 +23,15 @@ class PageLogins(Asker):
         super().__init__(page)
         # What the person has answered: for the load that comes next, and for the one under way.
         self.next = self.login = None
+        # The names that this load has tried, by their sites: one that asks again did not want it.
+        self.tried = {}
         page.authenticationRequired.connect(self.answer)
         page.loadFinished.connect(self.forget)
 
     def begin(self):
         """A load has begun; the engine tells it itself only when no other was under way."""
         self.end_question()
-        self.login, self.next = self.next, None
+        self.login, self.next, self.tried = self.next, None, {}
 
     def forget(self, _loaded):
         self.login = None
@@ -37,14 +39,15 @@ class PageLogins(Asker):
     def answer(self, url, authenticator):
         login = self.login if self.is_for_page(url) else None
         if login is not None and login["site"] == site_of(url):
-            self.login = None  # Asked again, the site did not want it.
+            self.login, self.tried = None, {login["site"]: login["name"]}
             authenticator.setUser(login["name"])
             authenticator.setPassword(login["password"])
             return
         refuse_login(authenticator)
         if self.is_for_page(url) and self.page.token is None:
             self.end_question()
-            self.question = LoginQuestion(self.page.view, site_of(url))
+            site = site_of(url)
+            self.question = LoginQuestion(self.page.view, site, self.tried.get(site, ""))
             self.question.answered.connect(lambda *login: self.log_in(url, *login))
             self.question.refused.connect(self.end_question)
 
@@ -63,14 +66,16 @@ class LoginQuestion(AbovePage):
     refused = Signal()
     HEIGHT = 260
 
-    def __init__(self, view, site):
+    def __init__(self, view, site, refused_name):
         super().__init__(view)
         self.name, self.password = self.field("name"), self.field("password")
         self.password.setEchoMode(QtWidgets.QLineEdit.EchoMode.Password)
         buttons = Buttons(Button.Ok | Button.Cancel)
         buttons.accepted.connect(self.go_on)
-        question = Words(texts["question"])
-        self.ask(site, [question, self.name, self.password], buttons, self.name)
+        self.name.setText(refused_name)
+        question = Words(texts["refused" if refused_name else "question"])
+        first = self.password if refused_name else self.name
+        self.ask(site, [question, self.name, self.password], buttons, first)
 
     def field(self, what):
         field = QtWidgets.QLineEdit()

@@ -7,6 +7,11 @@ export const OUTSIDE_PAGE_TEXTS = {
     'This site asks for a user name and password.',
     'يطلب هذا الموقع اسم مستخدم وكلمة مرور.',
   ),
+  siteRefusedLogin: p(
+    'שם המשתמש או הסיסמה שגויים.',
+    'The user name or password is wrong.',
+    'اسم المستخدم أو كلمة المرور غير صحيحين.',
+  ),
   userName: p('שם משתמש', 'User name', 'اسم المستخدم'),
   password: p('סיסמה', 'Password', 'كلمة المرور'),
   pageAsksToStay: p(
