@@ -15,7 +15,6 @@ import {
 import { CONNECTION_ACTS, isConnectionProvider } from '../../shared/connections.ts';
 import { cookieIn } from '../../shared/cookies.ts';
 import { areCopiedFiles } from '../../shared/copy-tickets.ts';
-import { DESK_FILE } from '../../shared/desk.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { isKeptFile, NO_ROOM, TO_BE_LISTED } from '../../shared/kept-files.ts';
@@ -30,8 +29,8 @@ import type { KeptFiles } from '../files/kept-files.ts';
 import type { UnfinishedTasks } from '../files/unfinished-tasks.ts';
 import type { OutsideDocuments } from '../outside/outside-documents.ts';
 import type { CopyTickets } from './copy-tickets.ts';
-import { deskFile } from './desk-file.ts';
 import type { Notes } from './notes.ts';
+import { rememberedFiles } from './remembered-files.ts';
 import { sendFile, showFile } from './send-file.ts';
 
 interface WorkspaceWebOptions {
@@ -111,7 +110,7 @@ function routesOf({
   mailboxes,
   drives,
 }: WorkspaceWebOptions) {
-  const desk = deskFile(files);
+  const remembered = rememberedFiles(files);
   const routes: Readonly<Record<string, Route>> = {
     async 'GET session'(_, response) {
       replyJson(response, { createdAt: person.current()?.createdAt });
@@ -137,14 +136,15 @@ function routesOf({
       if (query === TO_BE_LISTED) await keptFiles.expect(id);
       // A page that still sends when the disk is full hears of it at the end.
       const content = request.iterator({ destroyOnReturn: false });
-      const length = await (id === DESK_FILE ? desk.write(content) : files.write(id, content));
+      const length = await (remembered.has(id) ? remembered : files).write(id, content);
       await guardedAsync(console.error, 'files: a size', () => keptFiles.resized(id, length));
       replyJson(response, { length });
     },
     async 'GET files/id'(_, response, id) {
-      const refused = id === DESK_FILE && desk.refused();
-      if (refused) {
-        response.writeHead(200, PRIVATE).end(refused);
+      if (remembered.has(id)) {
+        const last = await remembered.read(id);
+        if (last === null) throw new RequestError(404);
+        response.writeHead(200, PRIVATE).end(last);
         return;
       }
       const sent = await withFile(files, id, file => sendFile(response, file));

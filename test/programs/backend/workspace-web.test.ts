@@ -5,7 +5,7 @@ import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { DESK_FILE } from '../../../programs/shared/desk.ts';
+import { DELETED_NOTES_FILE, DESK_FILE } from '../../../programs/shared/desk.ts';
 import type { NoteChange } from '../../../programs/shared/notes.ts';
 import type { Session } from '../../../src/shared/contracts/account-messages.ts';
 import { ACCOUNT, DEVICE } from './account-service.ts';
@@ -116,19 +116,29 @@ test('a note that a full disk refused is there again after a lock, for the page 
   expect(await notes()).not.toHaveProperty('unkept');
 });
 
-test('the desk is there after a lock as the person left it, also where a full disk refused it', async () => {
-  const left = async () => (await ask('GET', `files/${DESK_FILE}`)).text();
-  const folder = join(backend.root, DESK_FILE.slice(0, 2));
-  await writeFile(folder, 'no room');
-  expect((await ask('PUT', `files/${DESK_FILE}`, 'as left')).status).toBe(500);
-  await backend.ask('lock', { reason: 'idle' });
-  const { session } = await backend.ask('unlock', { method: 'pin' });
-  cookie = `auth_token=${(session as Session).token}`;
-  expect(await left()).toBe('as left');
-  await rm(folder);
-  expect((await ask('PUT', `files/${DESK_FILE}`, 'later')).status).toBe(200);
-  expect(await left()).toBe('later');
-});
+test.each([
+  ['the desk is', DESK_FILE],
+  ['deleted notes are', DELETED_NOTES_FILE],
+])(
+  '%s there after a lock, also where a full disk refused it, and begun anew once damaged',
+  async (_, id) => {
+    const left = async () => (await ask('GET', `files/${id}`)).text();
+    const folder = join(backend.root, id.slice(0, 2));
+    await writeFile(folder, 'no room');
+    expect((await ask('PUT', `files/${id}`, 'as left')).status).toBe(500);
+    await backend.ask('lock', { reason: 'idle' });
+    const { session } = await backend.ask('unlock', { method: 'pin' });
+    cookie = `auth_token=${(session as Session).token}`;
+    expect(await left()).toBe('as left');
+    await rm(folder);
+    expect((await ask('PUT', `files/${id}`, 'later')).status).toBe(200);
+    expect(await left()).toBe('later');
+
+    const sealed = await readFile(join(folder, id));
+    await writeFile(join(folder, id), sealed.fill(0, 40, 60));
+    expect((await ask('GET', `files/${id}`)).status).toBe(404);
+  },
+);
 
 test('files go by their names on every page, also those that were listed long ago', async () => {
   const old = { id: randomUUID(), name: 'old.txt', size: 3, keptAt: new Date(0).toISOString() };

@@ -11,6 +11,7 @@ import {
   text,
 } from '../../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
+import { DELETED_NOTES_FILE } from '../../../shared/desk.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
 import { readRemembered } from '../read-remembered.ts';
 import { windowMemory } from '../window-memory.ts';
@@ -37,8 +38,6 @@ const isMemory = record({
 });
 type Memory = Guarded<typeof isMemory>;
 
-/** The workspace's file that remembers them over a lock. No list names it. */
-const DELETED_NOTES_FILE = '6f0a4d57-93c1-4b7e-8f52-2d1c7be0a946';
 /** Whoever is called away after a slip may come back after a weekend; then they are gone for good. */
 const MOST_AFTER_LOCK_MS = 3 * 24 * 60 * 60_000;
 /** A window remembers little, and what the workspace has not kept yet needs it more. */
