@@ -2,10 +2,13 @@ import type { ShellAnswer } from '../../../../src/shared/contracts/local-shell-c
 import { texts } from '../words.ts';
 import { tell } from './notices.tsx';
 
-/** Most calls take the page away, so only what did not happen needs words. */
-export async function run(call: () => Promise<ShellAnswer | undefined>): Promise<void> {
+/**
+ * Most calls take the page away, so only what did not happen needs words, and `begun` where the person may
+ * be asked about a page first.
+ */
+export async function run(call: () => Promise<ShellAnswer | undefined>, begun = ''): Promise<void> {
   const answer = await call().catch(() => undefined);
-  if (answer?.ok) tell('');
+  if (answer?.ok) tell(begun);
   else tellRefusal(answer?.code);
 }
 

@@ -49,9 +49,9 @@ export function WorkspaceMenu({ program, local, size, tabs, tasks }: WorkspaceMe
       { name: texts.forgetSites, act: () => void forgetSites(local, tabs) },
     ],
     [
-      { name: texts.menuBackUp, act: () => run(backup.start) },
+      { name: texts.menuBackUp, act: () => run(backup.start, texts.backupWaits) },
       { name: texts.checkBackup, act: () => void untilRead(() => checkBackup(local)) },
-      { name: texts.menuRestore, act: () => run(backup.restore) },
+      { name: texts.menuRestore, act: () => run(backup.restore, texts.restoreWaits) },
     ],
     [
       { name: texts.accountAndPin, act: () => run(local.openAccount) },

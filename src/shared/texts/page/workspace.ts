@@ -23,6 +23,16 @@ export const WORKSPACE_TEXTS = {
     'How large should everything be?',
     'بأي حجم يظهر كل شيء؟',
   ),
+  backupWaits: p(
+    'הגיבוי יתחיל כשכל הדפים ייסגרו. אחריו הם נפתחים שוב.',
+    'The backup begins once all pages are closed. They open again after it.',
+    'يبدأ النسخ الاحتياطي بعد إغلاق كل الصفحات، ثم تُفتح من جديد.',
+  ),
+  restoreWaits: p(
+    'השחזור יתחיל כשכל הדפים ייסגרו.',
+    'The restore begins once all pages are closed.',
+    'تبدأ الاستعادة بعد إغلاق كل الصفحات.',
+  ),
   checkBackup: p('בדיקת גיבוי…', 'Check a backup…', 'فحص نسخة احتياطية…'),
   checkingBackup: p('בודקים גיבוי…', 'Checking a backup…', 'جارٍ فحص نسخة احتياطية…'),
   backupCheck: p('בדיקת גיבוי', 'Check of a backup', 'فحص نسخة احتياطية'),
