@@ -23,6 +23,7 @@ export function FrameButtons({
           key={button}
           type="button"
           class={button}
+          title={names[button]}
           aria-label={names[button]}
           // The keyboard stays where the person writes, also if they then stay after all.
           onMouseDown={event => event.preventDefault()}
