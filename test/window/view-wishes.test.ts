@@ -45,6 +45,25 @@ test('a page fills the screen until the person presses Escape, whatever it does 
   await expect.poll(main().bounds).toEqual(bounds);
 });
 
+test('a film of the workspace fills the screen above pages from outside, until Escape', async () => {
+  const { view } = await pageThat('');
+  const { page } = main();
+  const width = () => page.value('innerWidth');
+  const before = await width();
+  await page.run('onclick = () => document.documentElement.requestFullscreen()');
+  const { x, y } = main().bounds();
+  const isFull = () => page.value('document.fullscreenElement !== null');
+  const click = () => xdotool('mousemove', x + 5, y + 5, 'click', 1);
+  await expect.poll(async () => (await isFull()) || void click(), { interval: 1000 }).toBe(true);
+  await expect.poll(width).toBe(await page.value('screen.width'));
+  await page.run('onclick = null');
+  expect(await touched(150, 150, view, page)).toBe(1);
+  xdotool('key', 'Escape');
+  await expect.poll(isFull).toBe(false);
+  await expect.poll(width).toBe(before);
+  expect(await touched(150, 150, view, page)).toBe(0);
+});
+
 test('a page that prints itself has the person asked, also when it was printed before', async () => {
   const { view, click } = await pageThat('print(); document.title = "asked"');
   await view.printToPdf();

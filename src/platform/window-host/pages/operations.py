@@ -50,6 +50,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     made.loadFinished.connect(lambda _: know_starter_of(made))
     # The only one that the engine has shows PDF files.
     made.settings().setAttribute(Setting.PluginsEnabled, True)
+    FullScreen(made)
     if scripts:
         made.bridge.open(scripts)
     else:
@@ -59,7 +60,6 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
         if surroundings.has_readers:
             heard_fields.prepare(made)
         page_printing.prepare(made)
-        FullScreen(made)
         flood_guard.watch()
         # It may open a window for what the person does, but none by itself.
         made.settings().setAttribute(Setting.JavascriptCanOpenWindows, False)

@@ -1,5 +1,5 @@
 """
-A page from outside that fills the screen, as with a film. It could play the program's own windows
+A page that fills the screen, as with a film. One from outside could play the program's own windows
 there, so a notice says whose it is: at first, whenever the person writes, and at the upper edge.
 """
 
@@ -23,6 +23,8 @@ class FullScreen(QtCore.QObject):
     def __init__(self, page):
         super().__init__(page)
         self.page = page
+        self.is_on = False
+        # Of a page from outside.
         self.notice = None
         # One that comes back from the taskbar passes for a plain window for a moment.
         self.settling = QtCore.QTimer(self, singleShot=True, interval=SETTLED_MS)
@@ -45,7 +47,9 @@ class FullScreen(QtCore.QObject):
 
     def _begin(self, site, window):
         self.was_full = window.isFullScreen()
-        self.notice = Notice(self.page.view, site, self.leave)
+        self.is_on = True
+        if self.page.token is None:
+            self.notice = Notice(self.page.view, site, self.leave)
         window.fill_with(self.page.view)
         window.enter_full_screen()
         for part in self._heard():
@@ -53,15 +57,17 @@ class FullScreen(QtCore.QObject):
 
     def leave(self):
         """At once, though the page may hang."""
-        if self.notice is not None:
+        if self.is_on:
             self._end()
             self.page.triggerAction(Action.ExitFullScreen)
 
     def _end(self):
-        if self.notice is None:
+        if not self.is_on:
             return
-        self.notice.deleteLater()
-        self.notice = None
+        self.is_on = False
+        if self.notice is not None:
+            self.notice.deleteLater()
+            self.notice = None
         for part in self._heard():
             part.removeEventFilter(self)
         window = self.page.view.window()
@@ -70,7 +76,7 @@ class FullScreen(QtCore.QObject):
             window.leave_full_screen()
 
     def _follow_window(self):
-        if self.notice is not None and not self.page.view.window().is_full_or_minimized():
+        if self.is_on and not self.page.view.window().is_full_or_minimized():
             self.leave()
 
     def _heard(self):
@@ -78,7 +84,7 @@ class FullScreen(QtCore.QObject):
         return [view.window(), view, *view.findChildren(QtWidgets.QWidget)]
 
     def eventFilter(self, part, event):
-        if self.notice is None:
+        if not self.is_on:
             return False
         if event.type() == Type.Hide and part is self.page.view and not event.spontaneous():
             self.leave()
@@ -90,10 +96,11 @@ class FullScreen(QtCore.QObject):
             if event.key() == Key.Key_Escape:
                 self.leave()
                 return True
-            if press_of(event) is None and event.text():
+            if self.notice is not None and press_of(event) is None and event.text():
                 self.notice.come()
-        elif event.type() == Type.MouseMove and event.position().y() < NEAR:
-            self.notice.come()
+        elif self.notice is not None and event.type() == Type.MouseMove:
+            if event.position().y() < NEAR:
+                self.notice.come()
         return False
 
 

@@ -264,7 +264,9 @@ class Window(QtWidgets.QWidget):
         before, self.filled_by = self.filled_by, view
         kept = ("bounds", "maximized", "fullScreen")
         self.before_filled = {name: self.told[name] for name in kept} if view else {}
-        if before is not None and before is not self.page.view:
+        if before is self.page.view:
+            before.lower()  # Its views lie above it.
+        elif before is not None:
             before.setGeometry(before.placed)
         self.lay_filling_view()
 
