@@ -2,7 +2,6 @@ import type { Window } from '../../platform/windows.ts';
 import { managedBrowser } from '../../shared/contracts/page-bridge/managed-browser.ts';
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
 import { entriesOf } from '../../shared/record-of.ts';
-import { within } from '../../shared/timers.ts';
 import type { OfficeLauncher } from '../page-gate/doors/program-launches.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import type { Answers, ViewRequest } from './channels/answer-forms.ts';
@@ -22,8 +21,8 @@ import { netWhileLocked } from './net-while-locked.ts';
 import { viewParking } from './parking.ts';
 import { viewHosts } from './view-hosts.ts';
 import { createViewPlacement } from './view-placement.ts';
-import { isWordEditor } from './view-record.ts';
 import { createViewRegistry } from './view-registry.ts';
+import { wishesToStay } from './wishes-to-stay.ts';
 
 /** The pages from outside that the workspace's pages show inside themselves. */
 export interface ManagedViews {
@@ -39,9 +38,6 @@ export interface ManagedViews {
 interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editorProtection'> {
   readonly officeLauncher: OfficeLauncher;
 }
-
-/** A page answers within a few milliseconds. One that hangs holds up no lock. */
-const HEAR_WISH_MS = 500;
 
 export function createManagedViews(
   ground: PageModuleGround,
@@ -61,7 +57,8 @@ export function createManagedViews(
   const { platform } = desktop.application;
   const contents = viewContents({ registry, editors, rules, safety, loads, find, platform });
   const parking = viewParking({ registry, placement, contents, clock });
-  const shared = { registry, placement, parking, loads, editors, closedEditors };
+  const wishes = wishesToStay(registry, clock);
+  const shared = { registry, placement, parking, loads, editors, closedEditors, wishes };
   const create = viewMaker({ ...ports, ...shared, desktop, contents });
   const answers: Answers<ViewRequest> = {
     ...lifeAnswers({ ...shared, create }),
@@ -88,15 +85,8 @@ export function createManagedViews(
   return Object.freeze<PageModule & ManagedViews>({
     name: 'views',
     hideViews: hidden => placement.setManagedBrowserViewsOccluded(hidden, 'card'),
-    async wouldStay() {
-      const pages = registry.records().filter(record => !isWordEditor(record));
-      const asked = pages.map(async ({ view }) => {
-        const answer = view.page.askToLeave({ unattended: true });
-        const heard = await within(answer, HEAR_WISH_MS, { clock });
-        return heard.end === 'done' && !heard.value;
-      });
-      return (await Promise.all(asked)).includes(true);
-    },
+    beforeLock: wishes.hear,
+    losesTyped: wishes.areWaiting,
     closeViews: () => registry.destroyRecordsWhere(() => true),
     lock: netWhileLocked({ ground, registry }),
     registerManagedBrowserHostWindow: hosts.register,

@@ -55,7 +55,7 @@ export interface QuitBreaksOff {
 /** The question before whatever would cut a recording. */
 export interface RecordingQuestions {
   words(kind: Leaving): RecordingQuestion;
-  /** Null: nothing of the kind is under way. `losesTyped`: in a page from outside, behind the lock. */
+  /** Null: nothing of the kind is under way. `losesTyped`: in a page that a lock has ended. */
   quitBreaksOff?(losesTyped: boolean): QuitBreaksOff | null;
   /** True: stop the recording. An aborted signal answers false. */
   ask(question: RecordingQuestion, signal: AbortSignal): Promise<boolean>;

@@ -20,7 +20,7 @@ interface LeavingQuestionPorts {
   readonly workGuard: WorkGuard;
   /** Every page keeps its work by itself, in the time that a lock gives. */
   readonly keepWork: () => Promise<unknown>;
-  /** A quit would, since the workspace is locked and no page can ask any more. */
+  /** A quit would, in a page from outside that a lock has ended and that has not come back. */
   readonly losesTyped: () => boolean;
   readonly putCardAway: () => void;
   readonly log: Log;

@@ -150,7 +150,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions) {
   const question = leavingQuestion({
     ...{ gate, idleLock, questions, workGuard, log },
     keepWork: teardown.keepWork,
-    losesTyped: teardown.isLostByQuit,
+    losesTyped: teardown.losesTyped,
     putCardAway: () => shellWindow()?.putCardAway(),
   });
   workGuard.quitAsksFirst(() => question.confirm('quit'));

@@ -56,9 +56,6 @@ export function pageTeardown(ports: PageTeardownPorts) {
   let operationEpoch: number | null = null;
   /** Taken when the workspace went out of sight, for the lock screen of the same lock. */
   let placementOfThisLock: WindowPlacement | null = null;
-  /** A page from outside asked to stay: what was typed there comes back after the lock, not after a quit. */
-  let wouldStay = false;
-  let isLostByQuit = false;
   /** What a quit took out of sight beside the workspace's own window, in case it is called off. */
   const left = new Set<Window>();
   /** Ends once the pages that were left last have had their time. */
@@ -167,11 +164,6 @@ export function pageTeardown(ports: PageTeardownPorts) {
     }
   }
 
-  async function hearWhoWouldStay() {
-    const asked = await Promise.all(modules.map(module => module.wouldStay?.() ?? false));
-    wouldStay = asked.includes(true);
-  }
-
   return Object.freeze({
     placement,
     clearTheWay,
@@ -180,8 +172,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     keepWork,
     leave,
     comeBack,
-    /** What was typed in a page from outside waits behind the lock, and ends with the program. */
-    isLostByQuit: () => isLostByQuit && gate.pageGateEpoch() === null,
+    losesTyped: () => modules.some(module => module.losesTyped?.()),
     /** The pages were closed for an operation in this very unlock. */
     closedForOperation: () => operationEpoch !== null && operationEpoch === gate.pageGateEpoch(),
 
@@ -197,7 +188,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
         hideEverything();
       }
       desktop.windows.insist(deadlineAtMs - clock.elapsed());
-      const asked: Promise<unknown>[] = [hearWhoWouldStay()];
+      const asked: unknown[] = modules.map(module => module.beforeLock?.());
       if (askWindows) {
         // No page is heard while a PIN is typed above it.
         step('drop the holds', ports.holds.dropAll);
@@ -214,8 +205,6 @@ export function pageTeardown(ports: PageTeardownPorts) {
       step('the idle-lock hold', () => ports.idleLock().lockStarted(cause));
       const here = placementOfThisLock ?? placement();
       placementOfThisLock = null;
-      isLostByQuit = wouldStay;
-      wouldStay = false;
       // A program that ends shows no lock screen on its way.
       if (cause !== 'stop') step('show the lock window', () => shellWindow()?.showForLock(here));
       void closeEveryPageWindow(workGuard.leaveAtOnce()).finally(endTeardown);

@@ -31,8 +31,10 @@ export interface PageModule {
   readonly hideViews?: ((hidden: boolean) => void) | undefined;
   /** What waits for the person's answer gets a no: at a cover, and whenever the pages go. */
   readonly refuseWaiting?: (() => void) | undefined;
-  /** Whether a page in an embedded view asks to stay, as for what was typed there. It is not held. */
-  readonly wouldStay?: (() => Promise<boolean>) | undefined;
+  /** While the pages can still answer. */
+  readonly beforeLock?: (() => Promise<void>) | undefined;
+  /** A quit would lose what was typed in an embedded view, which is not there to ask. */
+  readonly losesTyped?: (() => boolean) | undefined;
   /** Destroys the embedded views. */
   readonly closeViews?: (() => void) | undefined;
   /** Closes the windows of its own, whatever they show. */

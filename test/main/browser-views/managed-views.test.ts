@@ -66,20 +66,32 @@ test('a view beyond the edge comes up once its page is drawn small enough', asyn
   expect(host.asked('view.show').at(-1)).toEqual({ ...view, visible: true });
 });
 
-test('whoever locks hears that one page would stay, though another hangs', async () => {
+test('what was typed in a page counts as lost by a quit from a lock on, until the page is back or closed', async () => {
   const { main, host, newest, views, clock } = await managedViews();
-  await main.ask('create', { id: 'a', url: URL_A });
-  const hangs = newest().id;
-  await main.ask('create', { id: 'b', url: URL_A });
-  await expect.poll(newest().url).toBe(URL_A);
+  const open = async (id: string) => {
+    await main.ask('create', { id, url: URL_A });
+    await expect.poll(newest().url).toBe(URL_A);
+    return newest().id;
+  };
+  const lock = async () => {
+    void views.beforeLock?.();
+    await allSettled();
+    await clock.advance(1000);
+    views.closeViews?.();
+    return views.losesTyped?.();
+  };
+  const hangs = await open('a');
+  await open('b');
   host.reply('page.ask-to-leave', ({ page }) => page === hangs && new Promise(() => {}));
-  let wouldStay: unknown;
-  void views.wouldStay?.().then(answer => {
-    wouldStay = answer;
-  });
-  await allSettled();
-  await clock.advance(1000);
-  expect(wouldStay).toBe(true);
+  expect(views.losesTyped?.()).toBe(false);
+  expect(await lock()).toBe(true);
+  // Its tab stands behind others, and is not loaded before the next lock.
+  expect(await lock()).toBe(true);
+  await open('b');
+  expect(views.losesTyped?.()).toBe(false);
+  expect(await lock()).toBe(true);
+  await main.ask('destroy', 'b');
+  expect(views.losesTyped?.()).toBe(false);
 });
 
 test('nobody but the pages of the workspace has views, and each only its own', async () => {

@@ -133,11 +133,19 @@ it('asks at a quit, locked or not, before what the program itself does would end
   expect(asked).toEqual([question.message, question.message]);
 });
 
-it('asks behind a lock where a page from outside would have asked to stay, until the next one', async () => {
-  let wouldStay = true;
+it('says at a quit that it loses what was typed in a page from outside, and hears of that before a lock', async () => {
+  let isTyped = false;
   const lost: boolean[] = [];
-  const { shell, port, clock, setEpoch, lock } = await desktopShellRig({
-    pageModules: () => [{ name: 'views', wouldStay: async () => wouldStay }],
+  const { shell, port, clock, lock } = await desktopShellRig({
+    pageModules: () => [
+      {
+        name: 'views',
+        async beforeLock() {
+          isTyped = true;
+        },
+        losesTyped: () => isTyped,
+      },
+    ],
     questions: {
       words: message => ({ message, keep: '', stop: '' }),
       quitBreaksOff(losesTyped) {
@@ -148,17 +156,11 @@ it('asks behind a lock where a page from outside would have asked to stay, until
       bringForward() {},
     },
   });
-  const lockAndQuit = async () => {
-    await shell.beforeLock('idle', clock.elapsed() + 3000);
-    lock();
-    await port.confirmCloseOrQuit('quit');
-  };
-  await lockAndQuit();
-  setEpoch(2);
   await port.confirmCloseOrQuit('quit');
-  wouldStay = false;
-  await lockAndQuit();
-  expect(lost).toEqual([true, false, false]);
+  await shell.beforeLock('idle', clock.elapsed() + 3000);
+  lock();
+  await port.confirmCloseOrQuit('quit');
+  expect(lost).toEqual([false, true]);
 });
 
 it('closes the pages for a backup only when the person lets the recording go', async () => {

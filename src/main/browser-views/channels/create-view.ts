@@ -17,6 +17,7 @@ import type { Parking } from '../parking.ts';
 import type { ViewPlacement } from '../view-placement.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
+import type { WishesToStay } from '../wishes-to-stay.ts';
 import { isSafeId, MAX_MANAGED_BROWSER_VIEWS, refuse, SUCCESS } from './answer-forms.ts';
 
 /** What stands around every partition before it shows its first page. */
@@ -35,6 +36,7 @@ interface ViewMakerPorts extends PartitionRules {
   readonly loads: ViewLoads;
   readonly editors: WordEditors;
   readonly closedEditors: ClosedEditors;
+  readonly wishes: Pick<WishesToStay, 'forget'>;
 }
 
 export type ViewMaker = (host: Window, options: Fields) => { readonly success: boolean };
@@ -133,6 +135,7 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
       generation: registry.nextGeneration(),
     };
     closedEditors.forget(record.id);
+    ports.wishes.forget(record.id);
     registry.register(record);
     contents.watch(record);
     placement.applyHostedGeometry(record, options);

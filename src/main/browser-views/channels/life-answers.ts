@@ -4,6 +4,7 @@ import type { WordEditors } from '../editors/word-editors.ts';
 import type { Parking } from '../parking.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
+import type { WishesToStay } from '../wishes-to-stay.ts';
 import {
   type Answers,
   EDITOR_FIRST,
@@ -21,6 +22,7 @@ interface LifeAnswerPorts {
   readonly parking: Parking;
   readonly editors: Pick<WordEditors, 'requestWordEditorClose'>;
   readonly closedEditors: Pick<ClosedEditors, 'pageOf'>;
+  readonly wishes: Pick<WishesToStay, 'forget'>;
 }
 
 /** How views come, go, and pass from one window to another. */
@@ -30,6 +32,7 @@ export function lifeAnswers({
   parking,
   editors,
   closedEditors,
+  wishes,
 }: LifeAnswerPorts): Answers<
   'create' | 'destroy' | 'requestClose' | 'askToLeave' | 'park' | 'unpark'
 > {
@@ -40,10 +43,12 @@ export function lifeAnswers({
   });
   return {
     create: (host, options) => create(host, fieldsOf(options)),
-    destroy: (host, id) =>
-      isSafeId(id) && registry.find(id)?.host === null
-        ? { success: true, parked: true }
-        : destroy(host, id),
+    destroy(host, id) {
+      if (!isSafeId(id)) return destroy(host, id);
+      wishes.forget(id);
+      const isParked = registry.find(id)?.host === null;
+      return isParked ? { success: true, parked: true } : destroy(host, id);
+    },
     requestClose(host, id) {
       if (isSafeId(id) && registry.find(id) === null && closedEditors.pageOf(id) === host.page.id) {
         return { success: true, closed: true };

@@ -13,7 +13,7 @@ export function breakOffQuestion(
   const message = ending ?? (losesTyped ? 'quitLosesTyped' : null);
   if (message === null) return null;
   const over = new AbortController();
-  // What was typed is at stake for as long as the workspace is locked.
+  // What was typed is at stake for as long as the question stands.
   if (ending) {
     const stopHearing = onState(state => {
       if (underWay(state) !== null) return;

@@ -180,7 +180,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
         const answer = await browser.requestClose(id).catch(() => null);
         // One that stands in a window of its own is not this tab's any more.
         if (answer?.closed === false && answer.reason !== 'invalid_editor') return false;
-      } else if (isAwake) order(browser.destroy(id));
+      } else order(browser.destroy(id)); // What a lock has left of one that sleeps goes too.
       fallAsleep();
       return true;
     },
