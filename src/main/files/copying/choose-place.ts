@@ -12,8 +12,8 @@ import { safeCopyName } from './copy-names.ts';
 interface ChoosePlacePorts {
   readonly desktop: Pick<PageDesktop, 'application' | 'dialogs'>;
   readonly disk: CopyDisk;
-  /** Many files come in several parts, each with its own question. */
-  readonly lastFolder: string | null;
+  /** Where the files before these went: very many come in several parts, each with its own question. */
+  readonly partsFolder: string | null;
 }
 
 export interface ChosenPlace {
@@ -64,7 +64,7 @@ async function askPath(
   },
 ): Promise<string> {
   const { application, dialogs } = ports.desktop;
-  const folder = await defaultFolder(ports);
+  const folder = ports.partsFolder ?? (await defaultFolder(ports));
   if (window === null || window.isDestroyed() || folder === null) {
     throw new CopyEnded('write_failed', 'there is nowhere to ask');
   }
@@ -72,12 +72,7 @@ async function askPath(
   const chosen =
     single === null
       ? await dialogs.showOpenDialog(
-          {
-            title: input.suggestedName,
-            defaultPath: ports.lastFolder ?? folder,
-            folder: true,
-            signal,
-          },
+          { title: input.suggestedName, defaultPath: folder, folder: true, signal },
           window,
         )
       : await dialogs.showSaveDialog({ defaultPath: join(folder, single), signal }, window);

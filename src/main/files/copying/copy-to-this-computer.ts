@@ -1,6 +1,7 @@
 import type { Page } from '../../../platform/pages.ts';
 import { refused } from '../../../shared/coded-error.ts';
 import {
+  COPY_TO_THIS_COMPUTER_LIMITS,
   type CopyToThisComputerFailure,
   type CopyToThisComputerInput,
   type CopyToThisComputerResult,
@@ -49,7 +50,7 @@ export function createCopyToThisComputer(ports: CopyPorts) {
   const locations = copiedLocations({ platform, disk });
   const runs = new Map<number, Run>();
   const watched = new WeakSet<Page>();
-  let lastFolder: string | null = null;
+  let partsFolder: string | null = null;
 
   function stop(run: Run | undefined, reason: 'cancelled' | 'locked') {
     if (!run) return;
@@ -96,8 +97,9 @@ export function createCopyToThisComputer(ports: CopyPorts) {
     let place: ChosenPlace;
     try {
       const window = desktop.windows.ofPage(page);
-      place = await choosePlace({ ...ports, lastFolder }, window, input, stopped);
-      lastFolder = place.root;
+      place = await choosePlace({ ...ports, partsFolder }, window, input, stopped);
+      partsFolder =
+        input.items.length === COPY_TO_THIS_COMPUTER_LIMITS.itemsMax ? place.root : null;
       goOn();
     } catch (error) {
       return refuse(endOf(error, run, 0).code);
@@ -187,7 +189,7 @@ export function createCopyToThisComputer(ports: CopyPorts) {
     stopEveryCopy() {
       for (const run of runs.values()) stop(run, 'locked');
       locations.forgetAll();
-      lastFolder = null;
+      partsFolder = null;
     },
   });
 }

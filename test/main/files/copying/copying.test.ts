@@ -5,7 +5,10 @@ import { type CopyDisk, copyDisk } from '../../../../src/main/files/copying/copy
 import { createCopyToThisComputer } from '../../../../src/main/files/copying/copy-to-this-computer.ts';
 import { createFileSaveToComputerJournal } from '../../../../src/main/files/placing/temps-journal.ts';
 import type { Page } from '../../../../src/platform/pages.ts';
-import type { CopyItem } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
+import {
+  COPY_TO_THIS_COMPUTER_LIMITS,
+  type CopyItem,
+} from '../../../../src/shared/contracts/copy-to-this-computer.ts';
 import { keyedQueue } from '../../../../src/shared/queues.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
 import { testDesktop } from '../../../support/desktop.ts';
@@ -147,6 +150,19 @@ it('copies files into their folders, beside whatever stands there already', asyn
   expect(rig.log).toEqual([
     'local-files copy ended: saved (saved=4 of 4, skipped=0, blocked=0, refused=0)',
   ]);
+});
+
+it('goes on in the same folder where more files come than one copy takes', async () => {
+  const rig = await copying();
+  const { itemsMax } = COPY_TO_THIS_COMPUTER_LIMITS;
+  const last = [rig.file('last.txt')];
+  const chosen = join(rig.folder, 'last.txt');
+  rig.host.reply('dialog.save', () => chosen);
+  await rig.copy(Array.from({ length: itemsMax }, (_, n) => rig.item(`${n}`, 1, [gone])));
+  await rig.copy(last);
+  await rig.copy(last);
+  const begun = rig.host.asked('dialog.save').map(({ path }) => path);
+  expect(begun).toEqual([chosen, expect.not.stringContaining(rig.folder)]);
 });
 
 describe('an answer', () => {
