@@ -22,6 +22,8 @@ const { desktop } = realDesktop(async ({ channels }) => {
 afterAll(() => endBus());
 
 test('a screen reader is told of the field for the PIN, and not of its caret first', async () => {
+  // Qt knows of it before there is a page, as on a person's computer.
+  await expect.poll(() => said).toMatch(/^program /m);
   const window = desktop.windows.create({
     width: 600,
     height: 500,

@@ -46,6 +46,9 @@ def delete_page(page):
 def create(page, session, scripts, token, background, mediaNeedsGesture):
     made = pages[page] = Page(page, sessions[session], token)
     made.settings().setAttribute(Setting.PlaybackRequiresUserGesture, mediaNeedsGesture)
+    if surroundings.has_readers and hasattr(QtGui, "QAccessible"):
+        # Newer engines hear of a screen reader only when it comes, and it was there before them.
+        QtGui.QAccessible.setActive(True)
     made.setBackgroundColor(QtGui.QColor(background))
     made.loadFinished.connect(lambda _: know_starter_of(made))
     # The only one that the engine has shows PDF files.
