@@ -1,7 +1,9 @@
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { Tabs } from './browser/tabs/tabs.ts';
 import { type Desk, type Fill, ROOMS } from './desk/desk.ts';
+import { takeBack } from './desk/notices.tsx';
 import { showFilesList } from './files/files-window.tsx';
+import { texts } from './words.ts';
 
 const FILL_OF: Readonly<Record<string, Fill | null>> = {
   left: 'left',
@@ -31,6 +33,10 @@ export function hearProgram(program: PageBridge, desk: Desk, tabs: Tabs): void {
     tabs.open({ address, kind, from, partition, isBehind, isUnasked });
   });
   program.onNavigate(showRoom);
+  // The person stays at a page that would have had to close.
+  program.onWorkGuardCancelled(() => {
+    for (const waits of [texts.backupWaits, texts.restoreWaits]) takeBack(waits);
+  });
   program.onOverlayWindowAction(action => {
     const front = desk.front();
     if (action.type === 'cycle') desk.cycle(action.reverse);
