@@ -19,6 +19,7 @@ export function accessSnapshot(changes: Partial<LocalAccessSnapshot> = {}): Loca
     previousDeviceId: null,
     unavailableCode: null,
     accountSuspendedSeenAtMs: null,
+    boundEmail: null,
     ...changes,
   };
 }

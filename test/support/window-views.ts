@@ -52,6 +52,7 @@ const ACCOUNT: AccountScreensView = {
   busy: false,
   suspended: false,
   signInOffered: false,
+  boundEmail: null,
   removalOffered: false,
   deletionDueOn: null,
   deletionAskedBy: null,
@@ -235,7 +236,7 @@ export function exampleViews(
       'device-removed',
     ),
     'account-suspended': account(
-      { signedIn: false, suspended: true, signInOffered: true },
+      { signedIn: false, suspended: true, signInOffered: true, boundEmail: 'da•••@example.org' },
       'account-suspended',
     ),
     'account-suspended-delete': account({

@@ -28,6 +28,8 @@ export interface AccountScreensView {
 
   readonly suspended: boolean;
   readonly signInOffered: boolean;
+  /** The masked address of the account to sign in with, where it is known. */
+  readonly boundEmail: string | null;
   /** Only where there are several. */
   readonly signInWays?: readonly SignInWay[];
   readonly lastSignInWay?: SignInWay | null;

@@ -10,7 +10,13 @@ import { Steps } from '../../parts/progress.tsx';
 import { AccountChangeCard, ChangePin } from './account-change.tsx';
 import { AccountComputers, RenameComputer } from './account-computers.tsx';
 import { AccountOverview } from './account-overview.tsx';
-import { type AccountProps, CloseOver, OfThisComputer, screenBehind } from './account-screen.tsx';
+import {
+  type AccountProps,
+  CloseOver,
+  OfThisComputer,
+  screenBehind,
+  WorkspaceAccount,
+} from './account-screen.tsx';
 
 /** The screens about the person's Vimra account, above the open workspace. */
 export function AccountCard({ view: { account, buildLabel } }: CardProps<'account'>) {
@@ -69,6 +75,7 @@ function Done({ account }: AccountProps) {
           {say(one)}
         </p>
       ))}
+      <WorkspaceAccount account={account} />
       <div class="buttons">
         <Ask action="readAccountAgain" look="primary" says="retry" />
         <Ask

@@ -7,7 +7,7 @@ import { Card } from '../../parts/card.tsx';
 import { NewPin } from '../../parts/new-pin.tsx';
 import { Proof } from '../../parts/proof.tsx';
 import { Tick } from '../documents-card.tsx';
-import { type AccountProps, CloseOver, screenBehind } from './account-screen.tsx';
+import { type AccountProps, CloseOver, screenBehind, WorkspaceAccount } from './account-screen.tsx';
 import { DeletionFacts } from './deletion.tsx';
 
 /** One change of the account: what it means, and the proof that it is the person who asks. */
@@ -91,8 +91,9 @@ function useTitle({ change, freshStep, proofStep }: AccountProps['account']): st
   }
 }
 
-function ChangeBody({ account: { change } }: AccountProps) {
+function ChangeBody({ account }: AccountProps) {
   const { t } = useCard();
+  const { change } = account;
   const { privacyAddress: address } = BUILD_VALUES;
   switch (change?.kind) {
     case 'remove':
@@ -114,9 +115,12 @@ function ChangeBody({ account: { change } }: AccountProps) {
         </>
       );
     case 'sign-in':
-      return change.way ? (
-        <p>{t('signInAgainWay', { way: t(WAY_NAME_KEYS[change.way]) })}</p>
-      ) : null;
+      return (
+        <>
+          <WorkspaceAccount account={account} />
+          {change.way && <p>{t('signInAgainWay', { way: t(WAY_NAME_KEYS[change.way]) })}</p>}
+        </>
+      );
     case 'recovery-key':
       return <p>{t('recoveryKeyRenewBody')}</p>;
     default:

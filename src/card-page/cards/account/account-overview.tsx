@@ -5,7 +5,12 @@ import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
 import { AccessNotices } from '../../parts/notices.tsx';
 import { DOCUMENT_NAMES } from '../document-reader.tsx';
-import { type AccountProps, CloseOver, OfThisComputer } from './account-screen.tsx';
+import {
+  type AccountProps,
+  CloseOver,
+  OfThisComputer,
+  WorkspaceAccount,
+} from './account-screen.tsx';
 import { WaitingDeletion } from './deletion.tsx';
 
 export function AccountOverview({ account, buildLabel }: AccountProps) {
@@ -33,6 +38,7 @@ function SignedOut({ account }: AccountProps) {
       ) : (
         <AccessNotices />
       )}
+      <WorkspaceAccount account={account} />
       {signInOffered && <p>{t(suspended ? 'signInOnceActive' : 'signInHere')}</p>}
       <div class="ways">
         {signInWays?.map(way => (

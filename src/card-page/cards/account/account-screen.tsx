@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import type { AccountCardView } from '../../../shared/contracts/account-screens-view.ts';
+import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 
 /** What every account screen is drawn from. */
@@ -11,6 +12,16 @@ export interface AccountProps {
 /** Whoever changed something of a computer goes back to the list of them. */
 export function screenBehind({ change }: AccountCardView): 'account' | 'computers' {
   return change?.name === undefined ? 'account' : 'computers';
+}
+
+/** Whoever has several addresses would have to guess with which to sign in. */
+export function WorkspaceAccount({ account: { boundEmail } }: AccountProps) {
+  const { t } = useCard();
+  return boundEmail === null ? null : (
+    <p>
+      {t('workspaceAccount')} <bdi dir="ltr">{boundEmail}</bdi>
+    </p>
+  );
 }
 
 /** What concerns this computer alone: nobody waits for the account service to do it. */

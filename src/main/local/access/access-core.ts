@@ -4,6 +4,7 @@ import { safely } from '../../../shared/guarded.ts';
 import { listenerList } from '../../../shared/listeners.ts';
 import { serialQueue } from '../../../shared/queues.ts';
 import { systemClock } from '../../../shared/timers.ts';
+import type { ShownAccount } from '../vault/unlock/pin-store.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 import type {
   LocalAccessCode,
@@ -37,6 +38,8 @@ export interface AccessMemory {
   boundAccountId: string | null;
   /** How the bound account signs in, as last seen: it is fixed once an account exists. */
   boundWay: { readonly accountId: string; readonly way: string } | null;
+  /** Kept for when nobody is signed in whose address could be asked for. */
+  shownAccount: ShownAccount | null;
   /** The session made for a fresh proof; it reaches the cookie only with the new PIN. */
   proof: { readonly session: Session; readonly untilMs: number } | null;
   /** A first sign-in that waits for the person's yes. */
@@ -80,6 +83,7 @@ export function accessCore(options: WorkspaceAccessOptions) {
     unavailableCode: null,
     boundAccountId: null,
     boundWay: null,
+    shownAccount: null,
     proof: null,
     confirmation: null,
     notices: new Set(),
@@ -88,7 +92,7 @@ export function accessCore(options: WorkspaceAccessOptions) {
   };
 
   function snapshot(): LocalAccessSnapshot {
-    const { state } = memory;
+    const { state, shownAccount, boundAccountId } = memory;
     return Object.freeze({
       state,
       pinSetupAllowed: proofHeld(),
@@ -98,6 +102,7 @@ export function accessCore(options: WorkspaceAccessOptions) {
       previousDeviceId: memory.previousDeviceId,
       unavailableCode: state === 'unavailable' ? memory.unavailableCode : null,
       accountSuspendedSeenAtMs: memory.suspendedSeenAtMs,
+      boundEmail: shownAccount?.accountId === boundAccountId ? shownAccount.maskedEmail : null,
     });
   }
 

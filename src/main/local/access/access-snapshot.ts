@@ -50,6 +50,8 @@ export interface LocalAccessSnapshot {
   readonly previousDeviceId: string | null;
   readonly unavailableCode: string | null;
   readonly accountSuspendedSeenAtMs: number | null;
+  /** The masked address of the account to sign in with again. */
+  readonly boundEmail: string | null;
 }
 
 /** The codes that the access makes itself; those of the components it asks pass through. */

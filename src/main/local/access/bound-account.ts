@@ -18,7 +18,7 @@ export type BoundAccount = ReturnType<typeof boundAccount>;
 /** How the workspace lives beside the account client's sign-in. Nothing here opens or closes it. */
 export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits) {
   const { options, memory, tell } = core;
-  const { account, onConnectionLost } = options;
+  const { account, pins, onConnectionLost } = options;
   const { notices } = memory;
   const standing = accountStanding(core);
   /** The account that the access itself lets go: the report of its end is no news. */
@@ -70,6 +70,16 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits) {
       await unlessLocked(refuseOther()).catch(() => {});
     },
     undoSignIn,
+    /** After a sign-in to the bound account, which the account client still remembers. */
+    async keepShownAccount() {
+      const shown = await unlessLocked(account.signedInAs());
+      if (!shown.ok || shown.value.accountId !== memory.boundAccountId) return;
+      memory.shownAccount = shown.value;
+      await pins.recordShownAccount(shown.value).catch(() => {});
+    },
+    async readShownAccount() {
+      memory.shownAccount ??= await pins.shownAccount().catch(() => null);
+    },
     /** Lets an account go that the person did not confirm. */
     async release(accountId: string) {
       const signIn = account.current();

@@ -76,6 +76,7 @@ export function firstRunBinding(
       notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
       notices.delete('confirmation-expired');
       await bond.standing.clear();
+      await bond.keepShownAccount();
     }
     if (lockBegan()) {
       const overtaken = await session.revoke();

@@ -61,6 +61,7 @@ export function accessSettling(
     memory.boundAccountId = status.value.accountId;
     if (memory.suspendedSeenAtMs !== null) memory.notices.add('account-suspended');
     await bond.standing.settleDeletion();
+    await bond.readShownAccount();
     const signIn = account.current();
     // A silent service must not hold up the PIN.
     if (signIn !== null && bond.isOther(signIn)) void bond.refuseOther();

@@ -82,6 +82,7 @@ export function signInAgain(core: AccessCore, bond: BoundAccount, waits: Account
         }
         notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
         await bond.standing.clear();
+        await bond.keepShownAccount();
         tell();
         return DONE;
       }),

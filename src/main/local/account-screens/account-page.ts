@@ -36,6 +36,7 @@ export const ACCOUNT_PAGE: Page = Object.freeze({
 export interface Offers {
   readonly suspended: boolean;
   readonly signInOffered: boolean;
+  readonly boundEmail: string | null;
   readonly removalOffered: boolean;
   readonly keyMadeThisRun: boolean;
 }

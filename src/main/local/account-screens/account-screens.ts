@@ -29,6 +29,7 @@ type Asked = Pick<
   | 'recoveryKeyMadeInThisRun'
   | 'signInAgain'
   | 'accountSuspended'
+  | 'boundEmail'
   | 'removalOffered'
   | 'sendDocumentAcceptances'
 >;
@@ -67,6 +68,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
     return {
       suspended: isSuspended(),
       signInOffered: isSignInOffered(),
+      boundEmail: isSignInOffered() ? safely(ports.boundEmail, null) : null,
       removalOffered: safely(ports.removalOffered, false),
       keyMadeThisRun: keyMadeThisRun(),
     };

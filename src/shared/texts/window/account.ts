@@ -26,6 +26,7 @@ export const ACCOUNT_TEXTS = {
     'بعد انتهاء الإيقاف، سجّل الدخول إلى حسابك مرة أخرى:',
   ),
   signInHere: p('התחברות לחשבון:', 'Sign in to your account:', 'تسجيل الدخول إلى حسابك:'),
+  workspaceAccount: p('החשבון של סביבת העבודה:', "This workspace's account:", 'حساب مساحة العمل:'),
   accountSignIn: p('התחברות', 'Sign in', 'تسجيل الدخول'),
   signInAgainButton: p('התחברות מחדש', 'Sign in again', 'تسجيل الدخول مرة أخرى'),
   signInAgainWay: p(

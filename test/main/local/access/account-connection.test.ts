@@ -130,6 +130,25 @@ describe('what the account client reports', () => {
     expect(ofOther.access.snapshot().notices).toEqual(['sign-in-needed']);
   });
 
+  it('remembers over restarts with which address to sign in again, and of no other account', async () => {
+    const first = await rigIn('unlocked');
+    expect(first.access.snapshot().boundEmail).toBeNull();
+    await first.access.signInAgain(PIN);
+    const { boundEmail } = first.access.snapshot();
+    expect(boundEmail).toMatch(/•••@/);
+    first.account.end('account-suspended');
+    await settled();
+    await first.access.stop();
+
+    const { access, account } = await rigIn('unlocked', { pins: first.pins });
+    account.beSignedInBy({ accountId: OTHER_ACCOUNT, maskedEmail: 'x•••@example.net' });
+    await access.signInAgain(PIN);
+    expect(access.snapshot().boundEmail).toBe(boundEmail);
+    first.store.shown = { accountId: OTHER_ACCOUNT, maskedEmail: 'x•••@example.net' };
+    const ofOther = await rigIn('unlocked', { pins: first.pins });
+    expect(ofOther.access.snapshot().boundEmail).toBeNull();
+  });
+
   it('remembers a suspension over a restart until the service vouches for the account', async () => {
     const first = await rigIn('unlocked');
     first.account.end('account-suspended');

@@ -8,6 +8,7 @@ import type { LocalAccessState } from '../../../../src/main/local/access/access-
 import { createWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
 import type { SessionCookies } from '../../../../src/main/local/session/session-cookies.ts';
 import { LocalShellError } from '../../../../src/main/local/vault/shell-error.ts';
+import type { ShownAccount } from '../../../../src/main/local/vault/unlock/pin-store.ts';
 import { refused } from '../../../../src/shared/coded-error.ts';
 import type { LockReason, Session } from '../../../../src/shared/contracts/account-messages.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
@@ -137,6 +138,7 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     pin,
     standing: null as number | null,
     deleted: null as string | null,
+    shown: null as ShownAccount | null,
     proven: false,
   };
   const pins: WorkspaceAccessOptions['pins'] = {
@@ -160,6 +162,10 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     deletedAccount: async () => store.deleted,
     recordDeletedAccount: async accountId => {
       store.deleted = accountId;
+    },
+    shownAccount: async () => store.shown,
+    recordShownAccount: async account => {
+      store.shown = account;
     },
     keepRecoveryProof: async () => {
       store.proven = true;

@@ -146,6 +146,7 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
     signInAgain: async pin => pinAnswer(pin),
     signInWanted: () => false,
     accountSuspended: () => false,
+    boundEmail: () => 'da•••@example.org',
     recoveryKeyMadeInThisRun: () => false,
     removalOffered: () => false,
     sendDocumentAcceptances: async () => {},

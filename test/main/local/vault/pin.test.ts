@@ -297,6 +297,17 @@ describe('the account standing', () => {
     expect(await store().deletedAccount()).toBe('0b5f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11');
   });
 
+  it('tells by which address the person knows the account', async () => {
+    const { store } = await unlockFolder();
+    expect(await store().shownAccount()).toBeNull();
+    const shown = {
+      accountId: '0b5f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11',
+      maskedEmail: 'no•••@example.org',
+    };
+    await store().recordShownAccount(shown);
+    expect(await store().shownAccount()).toEqual(shown);
+  });
+
   it('is kept until it is taken back', async () => {
     const { store, directory } = await unlockFolder();
     expect(await store().accountStanding()).toBeNull();

@@ -21,6 +21,7 @@ export function accountOperations(
   return Object.freeze({
     accountClient: () => made.workspace?.client ?? null,
     accountSuspended: () => notices().includes('account-suspended'),
+    boundEmail: () => store.current().access?.boundEmail ?? null,
     /**
      * After whatever word of the service: only a sign-in shows whether it is still true. But nobody
      * signs in to a deleted account, and the workspace takes no other.

@@ -2,7 +2,17 @@ import { randomBytes } from 'node:crypto';
 import { uptime as osUptime } from 'node:os';
 import { type Refusal, refused } from '../../../../shared/coded-error.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
-import { oneOf, parseJson, readMembers, whole } from '../../../../shared/strict-read.ts';
+import {
+  isUuid,
+  nullable,
+  oneOf,
+  parseJson,
+  type Read,
+  readMembers,
+  readRecord,
+  text,
+  whole,
+} from '../../../../shared/strict-read.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
 import { sealedFolder } from '../sealed-folder.ts';
 import { isLocalShellError } from '../shell-error.ts';
@@ -32,6 +42,9 @@ type PinFailureCode =
   'LOCAL_PIN_BUSY' | 'LOCAL_PIN_KEYSTORE_UNAVAILABLE' | 'LOCAL_PIN_STORAGE_FAILED';
 
 export type LocalPinStore = ReturnType<typeof localPinStore>;
+
+/** The bound account, by the masked address that its person knows. */
+export type ShownAccount = Read<typeof SHOWN_ACCOUNT>;
 
 export interface PinStoreOptions {
   readonly directory: string;
@@ -202,6 +215,14 @@ export function localPinStore({
     recordDeletedAccount: (accountId: string) =>
       files.write('deleted-account', Buffer.from(accountId)),
 
+    async shownAccount() {
+      const reading = await files.read('shown-account');
+      return reading.ok ? readRecord(parseJson(reading.value), SHOWN_ACCOUNT) : null;
+    },
+
+    recordShownAccount: ({ accountId, maskedEmail }: ShownAccount) =>
+      files.write('shown-account', Buffer.from(JSON.stringify({ accountId, maskedEmail }))),
+
     /** Remembers for the next start that the recovery key was typed just now; never the key. */
     keepRecoveryProof: () => files.write('recovery-proof', recoveryProofBytes(clocks())),
 
@@ -225,11 +246,13 @@ export const UNLOCK_FILES = Object.freeze({
   'unlock-attempts': 'attempts.sealed',
   'account-standing': 'account-standing.sealed',
   'deleted-account': 'deleted-account.sealed',
+  'shown-account': 'shown-account.sealed',
   'recovery-proof': 'recovery-proof.sealed',
 });
 
 const isPastTime = whole(1);
 const STANDING = { v: oneOf([1]), suspendedSeenAtMs: isPastTime };
+const SHOWN_ACCOUNT = { accountId: isUuid, maskedEmail: nullable(text(400)) };
 
 async function matchingForm(pin: PinRecord, forms: readonly string[], derive: Derive) {
   for (const form of forms) if (await matchesPin(pin, form, derive)) return form;
