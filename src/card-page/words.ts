@@ -1,3 +1,4 @@
+import { PLAIN_NAMES } from '../shared/computer-names.ts';
 import type { SpaceShortage } from '../shared/contracts/local-window-contract.ts';
 import { type InterfaceLanguage, numberLocale } from '../shared/interface-language.ts';
 import { programNameKey } from '../shared/texts/program-names.ts';
@@ -26,7 +27,11 @@ const TIED_PREFIX = /(?<=[\u05d0-\u05ea]-)(?=\S)|(?<=\u0640) /g;
 export function wordsIn(language: InterfaceLanguage) {
   const say = (record: TextRecord, values: Values = {}) =>
     unbroken(fill(record[language], isolated(values)));
-  const t = (key: UiKey, values?: Values) => say(UI[key], values);
+  const computerName = (name: string) =>
+    name === PLAIN_NAMES.windows ? UI.computerPlainName[language] : name;
+  /** A `name` is always a computer's. */
+  const t = (key: UiKey, { name, ...values }: Values & { readonly name?: string } = {}) =>
+    say(UI[key], name === undefined ? values : { ...values, name: computerName(name) });
 
   /** Arabic has four forms of "minutes", so the words come with the number. */
   function duration(seconds: number): string {
@@ -40,6 +45,7 @@ export function wordsIn(language: InterfaceLanguage) {
   return Object.freeze({
     language,
     t,
+    computerName,
     say,
     duration,
     sentence(code: string, { part, seconds = 0, space }: SentenceDetails = {}): string {

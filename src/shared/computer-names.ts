@@ -1,6 +1,8 @@
 import { text } from './strict-read.ts';
 
 export const MOST_DEVICE_NAME = 64;
+/** What the account calls a computer without a name of its own, whatever language its person speaks. */
+export const PLAIN_NAMES = Object.freeze({ windows: 'Windows computer', macos: 'Mac' });
 /** Shows nothing, or turns the direction of its neighbours. */
 const UNSAFE = /[\p{Cc}\u061c\u200b-\u200f\u2028-\u202e\u2060-\u206f\ufeff]/u;
 

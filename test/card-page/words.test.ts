@@ -9,3 +9,10 @@ test.each([
 ])('a wait of %d seconds is told as "%s"', (seconds, told) => {
   expect(wordsIn('en').duration(seconds)).toBe(told);
 });
+
+test.each([
+  ['Windows computer', 'حاسوب Windows'],
+  ['Studio', 'Studio'],
+])('an Arabic card calls the computer "%s" "%s"', (name, called) => {
+  expect(wordsIn('ar').t('removeComputerTitle', { name })).toContain(`\u2068${called}\u2069`);
+});

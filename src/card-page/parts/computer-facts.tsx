@@ -26,7 +26,7 @@ const LAST_USED = {
 
 /** A computer as the person may recognise it. */
 export function ComputerFacts({ computer }: ComputerFactsProps) {
-  const { t } = useCard();
+  const { t, computerName } = useCard();
   const { deviceId, name, platform, current = false, added, lastUsed } = computer;
   const told = (moment: Moment | null, keys: Record<keyof typeof ADDED, UiKey>) =>
     moment && t(keys[moment.day ?? 'earlier'], { date: moment.date, time: moment.time });
@@ -38,7 +38,7 @@ export function ComputerFacts({ computer }: ComputerFactsProps) {
   return (
     <div>
       <strong id={deviceId}>
-        <bdi>{name}</bdi>
+        <bdi>{computerName(name)}</bdi>
       </strong>
       {current && <span class="mark">{t('computerThis')}</span>}
       <small>{facts.filter(Boolean).join(' · ')}</small>

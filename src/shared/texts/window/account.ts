@@ -1,3 +1,4 @@
+import { PLAIN_NAMES } from '../../computer-names.ts';
 import { p } from '../text-record.ts';
 
 /** The person's Vimra account and the computers on it. */
@@ -81,6 +82,7 @@ export const ACCOUNT_TEXTS = {
     'Computers allowed on your account: {n}',
     'عدد الحواسيب المسموح به في حسابك: {n}',
   ),
+  computerPlainName: p('מחשב Windows', PLAIN_NAMES.windows, 'حاسوب Windows'),
   computerThis: p('המחשב הזה', 'This computer', 'هذا الحاسوب'),
   computerAdded: p('נוסף ב-{date}', 'Added on {date}', 'أُضيف في {date}'),
   computerLastUsed: p('שימוש אחרון ב-{date}', 'Last used {date}', 'آخر استخدام في {date}'),

@@ -1,4 +1,4 @@
-import { safeDeviceName } from '../../../../shared/computer-names.ts';
+import { PLAIN_NAMES, safeDeviceName } from '../../../../shared/computer-names.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import type { VimraAccountClientOptions } from '../account-client.ts';
 import type { DeviceRegistration } from '../service/account-service.ts';
@@ -8,7 +8,6 @@ const SERVICE_PLATFORMS: Partial<Record<NodeJS.Platform, ComputerPlatform>> = {
   win32: 'windows',
   darwin: 'macos',
 };
-const PLAIN_NAMES = { windows: 'Windows computer', macos: 'Mac' };
 
 /** How this computer presents itself to the account; null on a system the service doesn't know. */
 export function thisComputer({
