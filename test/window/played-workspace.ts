@@ -61,6 +61,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     }
     if (method === 'PUT') held.set(id, JSON.parse(String(given)).text);
     if (method === 'DELETE') held.delete(id);
+    if (method === 'POST') return [200, JSON.stringify({ notes: [], more: false })];
     if (method !== 'GET') return [200, '{"revision":1}'];
     const after = searchParams.get('id');
     const ids = [...held.keys()];

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import { Icon } from '../../../../src/shared/icon.tsx';
-import { systemClock } from '../../../../src/shared/timers.ts';
+import { settledStep, systemClock } from '../../../../src/shared/timers.ts';
 import { DRAWN } from '../desk/drawn-rooms.ts';
 import { isModalOpen, Modal } from '../desk/question.tsx';
 import { FileName } from '../files/file-name.tsx';
@@ -38,6 +38,8 @@ interface Answer extends FoundPlaces {
 
 /** Whoever types on does not want an answer yet. */
 const PAUSE_MS = 150;
+/** The workspace is away for a moment. */
+const RETRY_MS = 2_000;
 
 function Finding(ports: FindPorts) {
   const [words, setWords] = useState('');
@@ -53,15 +55,17 @@ function Finding(ports: FindPorts) {
   useEffect(() => {
     let isCurrent = true;
     const look = async () => {
-      const places = await find(words, ports);
+      const places = await find(words, ports).catch(() => null);
       if (!isCurrent) return;
+      if (!places) return looking.later(RETRY_MS);
       setAnswer({ to: words, ...places });
       setChosen(0);
     };
-    const cancel = systemClock.after(PAUSE_MS, () => void look());
+    const looking = settledStep(systemClock, PAUSE_MS, look);
+    looking.later();
     return () => {
       isCurrent = false;
-      cancel();
+      looking.cancel();
     };
   }, [words, areFilesKnown]);
   useEffect(() => {

@@ -31,10 +31,13 @@ export interface FoundPlaces {
 
 const NOTHING: NotesPage = { notes: [], more: false };
 
-/** Looks for the words in all notes, and in the names of all files; the best places come first. */
+/**
+ * Looks for the words in all notes, and in the names of all files; the best places come first. Fails
+ * while the workspace cannot be asked.
+ */
 export async function find(words: string, ports: FindPorts): Promise<FoundPlaces> {
   const { desk, notes, findNotes, files } = ports;
-  const kept = words.trim() === '' ? NOTHING : await findNotes(words).catch(() => NOTHING);
+  const kept = words.trim() === '' ? NOTHING : await findNotes(words);
   // What was typed a moment ago may not be kept yet.
   const here = notes.view().notes;
   const known = new Set(here.map(({ id }) => id));
