@@ -50,13 +50,16 @@ export function backupFlows(ports: BackupFlowPorts) {
 
   async function isOpen(language: InterfaceLanguage): Promise<boolean> {
     if (application.workspaceOpen()) return true;
-    await dialogs.showMessageBox({
-      type: 'info',
-      title: UI.productName[language],
-      message: UI.unlockFirst[language],
-      buttons: [UI.ok[language]],
-      cancelId: 0,
-    });
+    await dialogs.showMessageBox(
+      {
+        type: 'info',
+        title: UI.productName[language],
+        message: UI.unlockFirst[language],
+        buttons: [UI.ok[language]],
+        cancelId: 0,
+      },
+      windowInSight(),
+    );
     return false;
   }
 
@@ -103,17 +106,20 @@ export function backupFlows(ports: BackupFlowPorts) {
     const { restorable, code } = await application.inspectBackup(path);
     if (!restorable) return refuse(code ?? 'LOCAL_RESTORE_FAILED');
     const body = UI[isFirst ? 'firstRestoreConfirmBody' : 'restoreConfirmBody'][language];
-    const { response } = await dialogs.showMessageBox({
-      type: 'warning',
-      title: UI.restoreConfirmTitle[language],
-      message: UI.restoreConfirmTitle[language],
-      // Its name has the day, and a row beside it may have been clicked.
-      detail: fill(`{name}\n\n${body}`, isolated({ name: basename(path) })),
-      buttons: [UI.restoreButton[language], UI.cancel[language]],
-      defaultId: 1,
-      cancelId: 1,
-      signal: lockSignal(),
-    });
+    const { response } = await dialogs.showMessageBox(
+      {
+        type: 'warning',
+        title: UI.restoreConfirmTitle[language],
+        message: UI.restoreConfirmTitle[language],
+        // Its name has the day, and a row beside it may have been clicked.
+        detail: fill(`{name}\n\n${body}`, isolated({ name: basename(path) })),
+        buttons: [UI.restoreButton[language], UI.cancel[language]],
+        defaultId: 1,
+        cancelId: 1,
+        signal: lockSignal(),
+      },
+      windowInSight(),
+    );
     return response === 0 ? { kind: 'confirmed', path } : CANCELLED;
   }
 

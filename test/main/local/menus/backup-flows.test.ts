@@ -78,9 +78,10 @@ it.each<[string, Choices, unknown[][]]>([
   ['nothing while the workspace is locked', { open: false }, []],
   ['the first workspace of a computer', { first: true, open: false }, [['restore', FILE]]],
 ])('restores %s', async (_, options, expected) => {
-  const { flows, done } = await rig(options);
+  const { flows, done, host, window } = await rig(options);
   await flows.restore();
   expect(done).toEqual(expected);
+  for (const { window: above } of host.asked('dialog.message')) expect(above).toBe(window.id);
 });
 
 it('refuses before a file is chosen where a workspace was set up before', async () => {
