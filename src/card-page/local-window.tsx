@@ -6,6 +6,7 @@ import type {
   WindowBridge,
 } from '../shared/contracts/local-window-contract.ts';
 import { letFocusBeHeard } from '../shared/heard-focus.ts';
+import { dropStrayPresses } from '../shared/second-press.ts';
 import { isRecord } from '../shared/strict-read.ts';
 import { followCardSize } from './card-size.ts';
 import { CardWindow } from './card-window.tsx';
@@ -71,5 +72,6 @@ addEventListener('mousedown', event => {
 });
 followCardSize();
 letFocusBeHeard();
+dropStrayPresses();
 kelvoraWindow.onView(draw);
 void kelvoraWindow.view().then(draw);

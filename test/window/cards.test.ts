@@ -8,6 +8,7 @@ import {
   WINDOW_VIEW_CHANNEL,
 } from '../../src/shared/contracts/local-window-contract.ts';
 import { INTERFACE_LANGUAGES } from '../../src/shared/interface-language.ts';
+import { UI } from '../../src/shared/texts/window-texts.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { exampleViews } from '../support/window-views.ts';
@@ -244,4 +245,23 @@ test('Enter takes note of what a card has told', async () => {
   const page = await cardPage();
   page.send(WINDOW_VIEW_CHANNEL, exampleViews('en').notice);
   expect(await page.value('document.activeElement.textContent')).toBe('OK');
+});
+
+test('the second press of a double click is not for the card that came between the two', async () => {
+  const page = await cardPage();
+  page.send(WINDOW_VIEW_CHANNEL, exampleViews('en').locked);
+  const press = (count: number) =>
+    actOn(
+      page,
+      '.links button',
+      `for (const type of ['mousedown', 'click'])
+        found.dispatchEvent(new MouseEvent(type, { bubbles: true, detail: ${count} }));`,
+    );
+  const title = () => page.value('document.querySelector("h1").textContent');
+  await press(1);
+  await expect.poll(title).toBe(UI.forgotPin.en);
+  await press(2);
+  expect(await title()).toBe(UI.forgotPin.en);
+  await press(1);
+  await expect.poll(title).toBe(UI.lockedTitle.en);
 });

@@ -1,9 +1,9 @@
 import type { VNode } from 'preact';
+import { dropStrayPresses } from '../../../src/shared/second-press.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
 import { ConnectionsWindow } from './connections/connections-window.tsx';
 import { shownConnections } from './connections/shown-connections.ts';
 import type { Room } from './desk/desk.ts';
-import { dropStrayPresses } from './desk/second-press.ts';
 import { copiesToComputer } from './files/copies.ts';
 import { refuseDroppedFiles } from './files/dropped-files.ts';
 import { FilesWindow } from './files/files-window.tsx';

@@ -42,9 +42,9 @@ export const RECORDINGS_TEXTS = {
   shareScreen: p('שיתוף', 'Share', 'مشاركة'),
   recordScreenQuestion: p('להתחיל בהקלטה?', 'Start recording?', 'هل تريد بدء التسجيل؟'),
   allIsRecorded: p(
-    'כל מה שמופיע בו יוקלט ויישמר בקבצים שלך.',
-    'Everything on it will be recorded and saved in your files.',
-    'سيُسجَّل كل ما عليها ويُحفظ في ملفاتك.',
+    'כל מה שמופיע בו יוקלט ויישמר בקבצים שלך. ההקלטה נפסקת כש-Kelvora ננעלת, גם אם היא ננעלת מעצמה.',
+    'Everything on it will be recorded and saved in your files. The recording ends when Kelvora locks, also by itself.',
+    'سيُسجَّل كل ما عليها ويُحفظ في ملفاتك. يتوقف التسجيل عندما يُقفل Kelvora، حتى لو قُفل تلقائيًا.',
   ),
   shareSound: p('כולל הקול של המחשב', "Include this computer's sound", 'مع صوت هذا الحاسوب'),
 };
