@@ -281,7 +281,7 @@ describe('the notes on the desk', () => {
     await clock.advance(60_000);
     expect(desk.view().offersUndo).toBe(true);
     desk.write('a', 'one more');
-    expect(desk.view().offersUndo).toBe(false);
+    expect(desk.view()).toMatchObject({ offersUndo: false, mayRestore: true });
   });
 
   test('come back after a deletion also when the page was loaded anew', async () => {

@@ -94,6 +94,7 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
 
   return Object.freeze({
     isOffered: () => now.isOffered,
+    isEmpty: () => now.deleted.length === 0,
     onChange: changed.add,
     add(note: Note, next: string | null) {
       const deletedAt = new Date(clock.now()).toISOString();

@@ -12,6 +12,8 @@ export interface DeskView {
   readonly state: 'connecting' | 'keeping' | 'kept' | Trouble;
   /** A note was deleted a moment ago, and the person may not know how it comes back. */
   readonly offersUndo: boolean;
+  /** One that was deleted earlier can still come back. */
+  readonly mayRestore: boolean;
 }
 
 interface DeskPorts {
@@ -171,7 +173,12 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
   deleted.onChange(changed.tell);
 
   return Object.freeze({
-    view: () => ({ notes, state: stateOf(), offersUndo: deleted.isOffered() }),
+    view: () => ({
+      notes,
+      state: stateOf(),
+      offersUndo: deleted.isOffered(),
+      mayRestore: !deleted.isEmpty(),
+    }),
     onChange: changed.add,
     /** A new note before all others, or the one that was begun there and is still empty; answers its id. */
     add() {

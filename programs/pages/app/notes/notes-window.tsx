@@ -34,7 +34,7 @@ interface NotesWindowProps {
 export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps) {
   const [inHand, setInHand] = useState(noteInHand);
   useChanges(desk.onChange);
-  const { notes, state, offersUndo } = desk.view();
+  const { notes, state, offersUndo, mayRestore } = desk.view();
   // The page is loaded anew when a part of the workspace had to start again.
   useLayoutEffect(() => memory.write(inHand), [inHand]);
   const [found, setFound] = useState<NotesBoardProps['found']>(null);
@@ -97,6 +97,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
         )}
         <Since session={session} connected={state !== 'connecting'} />
         <Lamp state={state} />
+        {mayRestore && !offersUndo && <Act look="link" name={texts.restoreNote} act={undo} />}
         <Act look="primary" name={texts.newNote} act={add} />
       </header>
       {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}

@@ -33,5 +33,6 @@ export const NOTES_TEXTS = {
   ),
   deleted: p('הפתק נמחק.', 'The note was deleted.', 'حُذفت الملاحظة.'),
   undo: p('ביטול', 'Undo', 'تراجع'),
+  restoreNote: p('החזרת פתק שנמחק', 'Bring back a deleted note', 'إرجاع ملاحظة محذوفة'),
   connecting: p('מתחברים…', 'Connecting…', 'جارٍ الاتصال…'),
 };
