@@ -32,7 +32,7 @@ export interface PageModule {
   /** What waits for the person's answer gets a no: at a cover, and whenever the pages go. */
   readonly refuseWaiting?: (() => void) | undefined;
   /** While the pages can still answer. */
-  readonly beforeLock?: (() => Promise<void>) | undefined;
+  readonly beforeLock?: (() => void | Promise<void>) | undefined;
   /** A quit would lose what was typed in an embedded view, which is not there to ask. */
   readonly losesTyped?: (() => boolean) | undefined;
   /** Destroys the embedded views. */

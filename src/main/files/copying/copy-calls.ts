@@ -48,5 +48,7 @@ export function registerCopyToThisComputerIpc(
   channels.answer(files.revealCopied, ({ sender }, path) => {
     void guardedAsync(log, 'local-files reveal', () => copies.reveal(sender.id, path));
   });
-  return Object.freeze({ name: 'copies', forget: copies.stopEveryCopy });
+  const stop = copies.stopEveryCopy;
+  // At once, so that its page can still keep which files are missing.
+  return Object.freeze({ name: 'copies', beforeLock: stop, forget: stop });
 }
