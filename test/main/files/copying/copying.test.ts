@@ -1,6 +1,8 @@
 import { mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
 import { describe, expect, it } from 'vitest';
+import { registerCopyToThisComputerIpc } from '../../../../src/main/files/copying/copy-calls.ts';
 import { type CopyDisk, copyDisk } from '../../../../src/main/files/copying/copy-disk.ts';
 import { createCopyToThisComputer } from '../../../../src/main/files/copying/copy-to-this-computer.ts';
 import { createFileSaveToComputerJournal } from '../../../../src/main/files/placing/temps-journal.ts';
@@ -9,10 +11,12 @@ import {
   COPY_TO_THIS_COMPUTER_LIMITS,
   type CopyItem,
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
+import { KELVORA_LOCAL } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { keyedQueue } from '../../../../src/shared/queues.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { testPageDesktop } from '../../../support/page-desktop.ts';
+import { pageGround } from '../../../support/page-ground.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 /** Nothing more is heard of the server. */
@@ -312,6 +316,27 @@ describe('a copy is stopped', () => {
     expect(await rig.copy(items)).toEqual({ ok: false, code: 'cancelled' });
     expect([await rig.there(), rig.progress()]).toEqual([{}, []]);
   });
+});
+
+it('tells its page how far it came when a lock begins, and not only when that page is gone', async () => {
+  const { ground, host, page, told } = await pageGround();
+  const folder = await temporaryFolder();
+  host.reply('dialog.open', () => folder);
+  const items = ['a', 'b', 'c'].map(name => ({
+    ticket: name.repeat(43),
+    name,
+    size: 0,
+    folderPath: null,
+  }));
+  const module = registerCopyToThisComputerIpc(ground, async (target, signal) => {
+    if (target.endsWith('c')) void module.beforeLock?.();
+    signal.throwIfAborted();
+    return { status: 200, headers: [], body: Readable.from([]), cancel() {} };
+  });
+  const { copyToThisComputer, onCopyProgress } = KELVORA_LOCAL.files;
+  const answer = await page.request(copyToThisComputer.channel, { items, suggestedName: 'Files' });
+  expect(answer).toEqual({ ok: false, code: 'locked', saved: 2, done: 2 });
+  expect(told().at(-1)).toMatchObject({ channel: onCopyProgress.channel, values: [{ done: 2 }] });
 });
 
 it('lets each page copy once at a time, and two pages into one folder', async () => {
