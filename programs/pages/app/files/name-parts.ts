@@ -4,7 +4,10 @@ import { linesSide } from '../typing/lines-side.ts';
 
 const RIGHT_TO_LEFT = String.raw`\p{Script=Hebrew}\p{Script=Arabic}`;
 const LETTER = String.raw`(?![${RIGHT_TO_LEFT}])[\p{L}\d]`;
-const FROM_LEFT = new RegExp(String.raw`(${LETTER}(?:[^\p{L}\d()]*${LETTER})*%?)`, 'gu');
+/** Two numbers with a blank between them are two words, but for a day and its hour. */
+const APART = String.raw`(?<=\d)(?<!-\d\d(?= \d\d\.\d\d))[^\p{L}\d()]*\s[^\p{L}\d()]*\d`;
+const BETWEEN = String.raw`(?!${APART})[^\p{L}\d()]*`;
+const FROM_LEFT = new RegExp(String.raw`(${LETTER}(?:${BETWEEN}${LETTER})*%?)`, 'gu');
 
 interface NameParts {
   readonly direction: 'ltr' | 'rtl';
