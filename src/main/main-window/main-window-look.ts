@@ -3,7 +3,7 @@ import { safely } from '../../shared/guarded.ts';
 import { SHELL_STORE } from '../page-gate/settings-stores.ts';
 import { localBuildTimeValue } from '../utils/build-names.ts';
 import {
-  MAIN_WINDOW_DEFAULT_SIZE,
+  firstSizeOn,
   MAIN_WINDOW_MIN_HEIGHT,
   MAIN_WINDOW_MIN_WIDTH,
   type WindowPlacesPorts,
@@ -19,16 +19,9 @@ export type MainWindowLook = ReturnType<typeof createMainWindowLook>;
 export function createMainWindowLook(ports: WindowPlacesPorts) {
   const { savedBounds, getAllDisplaysWorkAreaUnion } = windowPlaces(ports);
 
-  /** Where the workspace stood last; else a size alone, no larger than the displays. */
-  function place(): Pick<WindowOptions, 'x' | 'y' | 'width' | 'height'> {
-    const { width, height } = getAllDisplaysWorkAreaUnion();
-    return (
-      savedBounds() ?? {
-        width: Math.min(MAIN_WINDOW_DEFAULT_SIZE.width, Math.max(MAIN_WINDOW_MIN_WIDTH, width)),
-        height: Math.min(MAIN_WINDOW_DEFAULT_SIZE.height, Math.max(MAIN_WINDOW_MIN_HEIGHT, height)),
-      }
-    );
-  }
+  /** Where the workspace stood last; else a size alone. */
+  const place = (): Pick<WindowOptions, 'x' | 'y' | 'width' | 'height'> =>
+    savedBounds() ?? firstSizeOn(getAllDisplaysWorkAreaUnion());
 
   return Object.freeze({
     /** For a window that is still to be shown. */

@@ -1,5 +1,5 @@
 import type { Displays } from '../../platform/displays.ts';
-import type { Bounds, Window } from '../../platform/windows.ts';
+import type { Bounds, Size, Window } from '../../platform/windows.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers } from '../../shared/strict-read.ts';
 import type { SettingsStores } from '../page-gate/settings-stores.ts';
@@ -40,12 +40,13 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
   /** Beneath a window that fills the screen, so that it has somewhere to come back to. */
   function reasonableWindowedBounds(): Bounds {
     const saved = savedBounds();
-    const usual = saved ?? MAIN_WINDOW_DEFAULT_SIZE;
+    const { workArea } = displays.primary();
+    const usual = saved ?? firstSizeOn(workArea);
     const size = {
       width: Math.max(MAIN_WINDOW_MIN_WIDTH, usual.width),
       height: Math.max(MAIN_WINDOW_MIN_HEIGHT, usual.height),
     };
-    const { x, y } = saved ?? inMiddleOf(displays.primary().workArea, size);
+    const { x, y } = saved ?? inMiddleOf(workArea, size);
     return shiftedInto(getAllDisplaysWorkAreaUnion(), { x, y, ...size });
   }
 
@@ -65,6 +66,16 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
       if (!window.isDestroyed()) window.setBounds(reasonableWindowedBounds());
     },
   });
+}
+
+/** Always smaller than the area: else nobody would see that the window does not fill it any more. */
+export function firstSizeOn({ width, height }: Size): Size {
+  const usual = MAIN_WINDOW_DEFAULT_SIZE;
+  if (width > usual.width && height > usual.height) return usual;
+  return {
+    width: Math.max(MAIN_WINDOW_MIN_WIDTH, Math.round(0.8 * width)),
+    height: Math.max(MAIN_WINDOW_MIN_HEIGHT, Math.round(0.8 * height)),
+  };
 }
 
 const POINT = { x: isFiniteNumber, y: isFiniteNumber };

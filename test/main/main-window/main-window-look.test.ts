@@ -47,9 +47,9 @@ it.each([
   expect([x, width, height]).toEqual([undefined, 1400, 900]);
 });
 
-it('opens no larger than a small display, and in full screen unless the person chose otherwise', async () => {
+it('opens smaller than a small display, and in full screen unless the person chose otherwise', async () => {
   const { stores, look: main } = await look(LEFT);
-  expect(main.mainWindowLookOptions()).toMatchObject({ width: 1000, height: 760 });
+  expect(main.mainWindowLookOptions()).toMatchObject({ width: 800, height: 608 });
   expect(main.launchesFullscreen()).toBe(true);
   stores.open(SHELL_STORE).set('launchFullscreen', false);
   expect(main.launchesFullscreen()).toBe(false);
