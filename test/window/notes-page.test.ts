@@ -237,3 +237,18 @@ test('a note that is looked up right after a lock is shown, not the one from bef
   xdotool('key', 'Return');
   await expect.poll(open).toContain('comes!');
 });
+
+test('whoever tabbed back to a note and looks into another room writes on in the text', async () => {
+  const written = () =>
+    page.value("[...document.querySelectorAll('textarea')].indexOf(document.activeElement)");
+  const choose = (room: string) =>
+    page.run(`document.querySelector('nav [title=${room}]').click()`);
+  await page.run("document.querySelectorAll('textarea')[1].focus()");
+  await expect.poll(written).toBe(1);
+  xdotool('key', 'shift+Tab');
+  await expect.poll(written).toBe(0);
+  await choose('Files');
+  await expect.poll(written).toBe(-1);
+  await choose('Notes');
+  await expect.poll(written).toBe(0);
+});

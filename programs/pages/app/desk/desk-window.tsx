@@ -70,11 +70,13 @@ export function DeskWindowFrame({
         zIndex: level,
       }}
       onPointerDownCapture={bringToFront}
-      onFocusIn={({ target }) => {
-        const isInContent = target instanceof HTMLElement && content.current?.contains(target);
-        if (isInContent) lastInHand.current = target;
+      onFocusIn={() => {
+        // By now the room may have led the keyboard on from where it came.
+        const { activeElement } = document;
+        const isInContent = content.current?.contains(activeElement);
+        if (isInContent && activeElement instanceof HTMLElement) lastInHand.current = activeElement;
         // The person is through with what they had in hand.
-        if (target === section.current) lastInHand.current = null;
+        if (activeElement === section.current) lastInHand.current = null;
         bringToFront();
       }}
     >
