@@ -1,4 +1,6 @@
+import { join } from 'node:path';
 import { UNKEPT_NOTES_MESSAGE } from '../../src/shared/contracts/account-messages.ts';
+import { diskReserve } from '../../src/shared/disk-reserve.ts';
 import { guardedAsync } from '../../src/shared/guarded.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { engineOf } from '../shared/engine-calls.ts';
@@ -22,6 +24,9 @@ import { outsideDocuments } from './outside/outside-documents.ts';
 import { copyTickets } from './web/copy-tickets.ts';
 import { followedNotes } from './web/notes.ts';
 import { workspaceWeb } from './web/workspace-web.ts';
+
+/** For what the pages have under way, which is a few names. */
+const RESERVE_BYTES = 256 * 1024;
 
 /** The application server of the workspace: its one person, and what its pages ask for. */
 export const backendProgram: LocalProgram<
@@ -52,7 +57,8 @@ export const backendProgram: LocalProgram<
     );
     // Beside the open documents: what broke off on this computer is nothing for a backup.
     const here = fileStore(workingCopyRoot, secrets.fileStorage, { isFlat: true });
-    const tasks = unfinishedTasks(here);
+    const reserve = diskReserve(join(workingCopyRoot, 'reserve'), RESERVE_BYTES);
+    const tasks = unfinishedTasks(here, reserve);
     const { onActivity, onChanged, ask } = shellMail(port, clock);
     const mailboxes = followedConnections({
       asks: mailboxAsks({ ask }),

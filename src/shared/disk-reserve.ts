@@ -7,6 +7,8 @@ import { serialQueue } from './queues.ts';
 
 const STEP_BYTES = 64 * 1024;
 
+export type DiskReserve = ReturnType<typeof diskReserve>;
+
 /**
  * Room that is held for what must go on where the disk is full: without it nobody could get in
  * there, or delete anything.

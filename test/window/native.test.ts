@@ -146,11 +146,13 @@ test('a dialog can still be answered once its window takes no input, as below a 
   window.destroy();
 });
 
-test('a dialog for a folder that is not there begins in the nearest one', async () => {
+test('a dialog for a folder that is not there begins in the nearest one, the next one in the chosen', async () => {
   const temp = desktop.application.folder('temp');
   const asked = { defaultPath: join(temp, 'missing', 'too'), folder: true };
   const chosen = await pressing('Return', desktop.dialogs.showOpenDialog(asked));
   expect(chosen.filePaths).toEqual([temp]);
+  const next = await pressing('Return', desktop.dialogs.showSaveDialog({ defaultPath: 'a.txt' }));
+  expect(next.filePath).toBe(join(temp, 'a.txt'));
 });
 
 test("a file dialog speaks the program's language, also after another was chosen", async () => {

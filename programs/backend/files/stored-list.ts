@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
+import type { DiskReserve } from '../../../src/shared/disk-reserve.ts';
 import { succeeds } from '../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../src/shared/queues.ts';
 import { type Guard, parseJson } from '../../../src/shared/strict-read.ts';
@@ -12,8 +13,7 @@ export function storedList<Item>(
   files: Pick<FileStore, 'open' | 'write'>,
   id: string,
   areItems: Guard<readonly Item[]>,
-  /** Only for a list without which nothing is lost. */
-  { mayBeginAnew = false } = {},
+  { mayBeginAnew = false, reserve }: StoredListOptions = {},
 ) {
   const turns = serialQueue();
   let kept: readonly Item[] | null = null;
@@ -39,7 +39,8 @@ export function storedList<Item>(
 
   async function write(all: readonly Item[]) {
     const text = textOf(all, written);
-    await files.write(id, Readable.from([text]));
+    const put = () => files.write(id, Readable.from([text]));
+    await (reserve?.use(put) ?? put());
     written = { all, text };
     isWritten = true;
   }
@@ -70,6 +71,13 @@ export function storedList<Item>(
         return isWritten || succeeds(write(kept));
       }),
   });
+}
+
+interface StoredListOptions {
+  /** Only for a list without which nothing is lost. */
+  readonly mayBeginAnew?: boolean;
+  /** For one that must also be written where the disk is full. */
+  readonly reserve?: Pick<DiskReserve, 'use'> | undefined;
 }
 
 interface Written<Item> {

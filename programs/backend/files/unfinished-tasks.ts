@@ -1,4 +1,5 @@
 import { UNFINISHED_TASKS_FILE } from '../../../src/shared/contracts/local-constants.ts';
+import type { DiskReserve } from '../../../src/shared/disk-reserve.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
 import { areTasks, type ListedTask } from '../../shared/tasks.ts';
 import { latestFollowers } from '../web/followers.ts';
@@ -7,9 +8,14 @@ import { storedList } from './stored-list.ts';
 export type UnfinishedTasks = ReturnType<typeof unfinishedTasks>;
 
 /** What the pages have under way, or had when they went; every page hears of all of it. */
-export function unfinishedTasks(files: FileStore) {
-  // A damaged one must not keep the person from their work.
-  const list = storedList(files, UNFINISHED_TASKS_FILE, areTasks, { mayBeginAnew: true });
+export function unfinishedTasks(files: Pick<FileStore, 'open' | 'write'>, reserve: DiskReserve) {
+  const list = storedList(files, UNFINISHED_TASKS_FILE, areTasks, {
+    // A damaged one must not keep the person from their work.
+    mayBeginAnew: true,
+    // What waits for room on a full disk is the very thing that a lock would break off.
+    reserve,
+  });
+  void reserve.fill();
   const pages = latestFollowers<ListedTask>((tell, page) =>
     list.all().then(tell, () => page.terminate()),
   );

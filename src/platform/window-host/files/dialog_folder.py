@@ -11,8 +11,8 @@ def first_folder(wanted=""):
     return nearest(wanted or last["folder"] or folders()["documents"])
 
 
-def remember(file):
-    last["folder"] = os.path.dirname(file)
+def remember(chosen):
+    last["folder"] = chosen if os.path.isdir(chosen) else os.path.dirname(chosen)
 
 
 def nearest(folder):
