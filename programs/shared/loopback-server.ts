@@ -32,6 +32,8 @@ export async function serveLoopback({
   };
 
   const { server, open, prove, close } = loopbackHttp((request, response) => {
+    // What an early answer left unread would keep the connection's next request waiting for ever.
+    response.on('finish', () => request.resume());
     if (admitted(request)) answer(request, response);
     else response.writeHead(403, { connection: 'close' }).end();
   });

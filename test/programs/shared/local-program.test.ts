@@ -170,6 +170,31 @@ describe('the loopback server', () => {
     for (const socket of [own, ...strangers]) socket.destroy();
   });
 
+  it('answers the next request too after one of which it read only a part', async () => {
+    const { port, close } = await serveLoopback({
+      hop: HOP,
+      async answer(request, response) {
+        for await (const _ of request.iterator({ destroyOnReturn: false })) break;
+        response.end(request.url);
+      },
+    });
+    closing.push(close);
+    const socket = createConnection(port, '127.0.0.1').on('error', () => {});
+    let answers = '';
+    socket.on('data', data => {
+      answers += data;
+    });
+    const body = Buffer.alloc(3_000_000);
+    socket.write(
+      `PUT /film HTTP/1.1\r\nhost: x\r\n${header}content-length: ${body.length}\r\n\r\n`,
+    );
+    socket.write(body);
+    await expect.poll(() => answers).toContain('/film');
+    socket.write(`GET /next HTTP/1.1\r\nhost: x\r\n${header}\r\n`);
+    await expect.poll(() => answers).toContain('/next');
+    socket.destroy();
+  });
+
   it('closes at once although a connection stays open', async () => {
     const { port, close } = await serve();
     const socket = createConnection(port, '127.0.0.1').on('error', () => {});
