@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
+import type { DeskWindow } from '../../programs/pages/app/desk/desk.ts';
+import { DESK_FILE } from '../../programs/shared/desk.ts';
 import type { Page } from '../../src/platform/pages.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { navigation } from '../../src/shared/contracts/page-bridge/shell-families.ts';
 import { outcomeOf } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
-const { site, main, desktop, xdotool, browse, press } = await workspacePage(1, []);
+const { site, main, desktop, xdotool, browse, press, workspace } = await workspacePage(1, []);
 site.serve(
   '/reading',
   `<title>Reading</title><style>a { display: block; height: 200px }</style>
@@ -99,6 +102,24 @@ test('a click into a page brings the browser above what stands beside it', async
     return front();
   };
   await expect.poll(click, { interval: 500 }).toMatch('browser');
+});
+
+test('a page is seen behind a smaller window also where both came back together', async () => {
+  await press('.browser .whole-toggle');
+  await press('nav [title=Notes]');
+  await press('.notes .whole-toggle');
+  await press('.notes .whole-toggle');
+  const remembered = () => JSON.parse(String(workspace.files.get(DESK_FILE)));
+  const isInFront = ([one, other]: readonly DeskWindow[]) =>
+    one && other && (one.room === 'notes') === one.level > other.level;
+  await expect.poll(() => isInFront(remembered())).toBe(true);
+  await main().page.run('sessionStorage.clear()');
+  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+  const seen = () => pageOf('/beside')?.value('document.visibilityState');
+  const picture = () =>
+    main().page.value('Number.parseInt(document.querySelector(".last-picture")?.style.width)');
+  await expect.poll(picture).toBeGreaterThan(300);
+  await expect.poll(seen).toBe('hidden');
 });
 
 const said = () => main().page.value('document.querySelector(".browser-room h2")?.innerText');

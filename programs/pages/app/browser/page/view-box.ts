@@ -1,10 +1,14 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import type { Bounds } from '../../../../../src/shared/contracts/page-bridge/window-families.ts';
+import { settledStep, systemClock } from '../../../../../src/shared/timers.ts';
 import { beforeCover } from '../../desk/covers.ts';
 import type { Desk } from '../../desk/desk.ts';
 import type { Tabs } from '../tabs/tabs.ts';
 import { drawLastPicture } from './last-picture.ts';
+
+/** Most pages are there by then. */
+const FIRST_SIGHT_MS = 1_500;
 
 /**
  * Keeps the chosen page over its box while that moves, scrolls and grows. It lies above all that the
@@ -24,6 +28,12 @@ export function useViewBox(
     let place: Bounds | null = null;
     let isDrawing = false;
     let isOver = false;
+    /** A smaller window came back in front of it: in sight for a moment, it leaves its first picture. */
+    let firstSight: 'to-come' | 'now' | 'over' = 'to-come';
+    const endFirstSight = settledStep(systemClock, FIRST_SIGHT_MS, () => {
+      firstSight = 'over';
+      laySoon();
+    });
     const leavePicture = async () => {
       const view = tabs.chosen()?.view;
       const canvas = element.querySelector('canvas');
@@ -32,14 +42,20 @@ export function useViewBox(
     const lay = async () => {
       frame = 0;
       // What changes until the picture is drawn counts then.
-      if (isDrawing) return;
+      if (isDrawing || firstSight === 'now') return;
       if (place && isCovered(element)) {
         isDrawing = true;
         await leavePicture();
         isDrawing = false;
         if (isOver) return;
       }
-      place = isWanted && !isCovered(element) ? seenPart(element) : null;
+      const isHidden = isCovered(element);
+      const isInSight = element.closest('[inert]') === null;
+      if (isWanted && isHidden && isInSight && firstSight === 'to-come') {
+        firstSight = 'now';
+        endFirstSight.later();
+      } else if (!isHidden) firstSight = 'over';
+      place = isWanted && (!isHidden || firstSight === 'now') ? seenPart(element) : null;
       tabs.lay(place);
     };
     // Once for all that changes before the next picture, and after the page has drawn it.
@@ -56,6 +72,7 @@ export function useViewBox(
     return () => {
       isOver = true;
       cancelAnimationFrame(frame);
+      endFirstSight.cancel();
       resized.disconnect();
       stopHearing();
       stopPreparing();
