@@ -66,15 +66,17 @@ export function takePlace(
 ): void {
   // A lock of what was never open has no place to give.
   if (bounds === null) return;
-  if (maximized && !fullScreen) {
-    // It fills the display that it stands on, and may have to go to another first.
+  if (fullScreen || maximized) {
+    // It fills the display that it stands on, and may have to go to another first. The smaller place
+    // beneath stays its own.
     if (intersectionArea(bounds, window.bounds()) === 0) {
       if (window.isMaximized()) window.restore();
       window.setBounds({ x: bounds.x, y: bounds.y });
     }
-    window.maximize();
+    if (fullScreen) mode.enter(window);
+    else window.maximize();
     return;
   }
   if (window.isMaximized()) window.restore();
-  mode.place(window, fullScreen, bounds);
+  mode.place(window, false, bounds);
 }

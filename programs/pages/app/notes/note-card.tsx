@@ -128,7 +128,11 @@ export function NoteCard({
             if (isTooLong) event.preventDefault();
             setRefused(isTooLong && note.text.length < MAX_NOTE_LENGTH);
           }}
-          onInput={({ currentTarget }) => desk.write(note.id, currentTarget.value)}
+          onInput={({ currentTarget }) => {
+            // Also by undoing it becomes shorter.
+            setRefused(false);
+            desk.write(note.id, currentTarget.value);
+          }}
         />
       </div>
       {isFull && (
