@@ -102,9 +102,9 @@ export const SECRET_SENTENCES = {
     'في مفتاح الاسترداد خطأ مطبعي. قارنه بما كتبته وحاول مرة أخرى.',
   ),
   recoveryWrong: p(
-    'מפתח השחזור הזה לא פותח את סביבת העבודה הזאת.',
-    'This recovery key does not open this workspace.',
-    'مفتاح الاسترداد هذا لا يفتح مساحة العمل هذه.',
+    'זה לא מפתח השחזור שצריך כאן.',
+    'This is not the recovery key that is needed here.',
+    'ليس هذا مفتاح الاسترداد المطلوب هنا.',
   ),
   recoverySuperseded: p(
     'מפתח שחזור חדש יותר החליף את המפתח הזה. יש לרשום את המפתח שמוצג עכשיו.',
