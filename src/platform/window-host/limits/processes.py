@@ -50,9 +50,13 @@ def end_process(process):
     ask_of(process, lambda known: known.kill())
 
 
+def is_same(process, beginning):
+    """False: it has ended, and another may have its number by now."""
+    return beginning is not None and beginning == beginning_of(process)
+
+
 def end_same_process(process, beginning):
-    """One that may have ended long ago: whoever has its number by now goes on."""
-    if beginning is not None and beginning == beginning_of(process):
+    if is_same(process, beginning):
         end_process(process)
 
 
@@ -107,10 +111,11 @@ def bound_on_linux(process):
 
     bounds = {resource.RLIMIT_DATA: most_memory(), resource.RLIMIT_NOFILE: most_files()}
     for what, most in bounds.items():
-        _, allowed = process.rlimit(what)
-        # Nobody but the system's own user may raise it again.
-        if allowed == resource.RLIM_INFINITY or allowed > most:
-            process.rlimit(what, (most, most))
+        now, allowed = process.rlimit(what)
+        if now == resource.RLIM_INFINITY or now > most:
+            # What it may raise it to stays: the engine sets that anew as a process begins, and one that
+            # was refused it would end.
+            process.rlimit(what, (most, allowed))
 
 
 def keep_large_apart():
