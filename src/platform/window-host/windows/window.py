@@ -252,7 +252,7 @@ class Window(QtWidgets.QWidget):
         self.setWindowState(State.WindowMaximized)
 
     def zoom(self):
-        (self.restore if self.isMaximized() else self.maximize)()
+        (self.restore if self.fills_screen() else self.maximize)()
 
     def restore(self):
         self.become(self.before_minimized if self.isMinimized() else State.WindowNoState)
