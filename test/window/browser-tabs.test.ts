@@ -4,7 +4,7 @@ import { DESK_FILE } from '../../programs/shared/desk.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { navigation } from '../../src/shared/contracts/page-bridge/shell-families.ts';
-import { outcomeOf } from './page-acts.ts';
+import { FORGET, outcomeOf } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
 const { site, main, desktop, xdotool, browse, press, workspace } = await workspacePage(1, []);
@@ -113,7 +113,7 @@ test('a page is seen behind a smaller window also where both came back together'
   const isInFront = ([one, other]: readonly DeskWindow[]) =>
     one && other && (one.room === 'notes') === one.level > other.level;
   await expect.poll(() => isInFront(remembered())).toBe(true);
-  await main().page.run('sessionStorage.clear()');
+  await main().page.run(FORGET);
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   const seen = () => pageOf('/beside')?.value('document.visibilityState');
   const picture = () =>

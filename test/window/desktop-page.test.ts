@@ -9,7 +9,7 @@ import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { KELVORA_LOCAL } from '../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
-import { actOn, keyboardIn } from './page-acts.ts';
+import { actOn, FORGET, keyboardIn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
 let locks = 0;
@@ -201,7 +201,7 @@ test('a note stays in the workspace without a question, and is there again', asy
   main().page.send('work-guard:check', 'quit', 'interactive');
   await expect.poll(() => answers).toEqual([['quit', true]]);
   // A new page has nothing of its own.
-  await run('window.isOld = true; sessionStorage.clear(); location.reload()');
+  await run(`window.isOld = true; ${FORGET}; location.reload()`);
   const text = 'window.isOld || document.querySelector(".note textarea")?.value';
   await expect.poll(() => read(text)).toBe('Not yet');
 });
@@ -223,7 +223,7 @@ test('what was on its way when the page went is told by the next one', async () 
   await run("kelvora.saveFile('Film.mkv', new ArrayBuffer(9))");
   const rows = () => read('document.querySelector(".files")?.innerText');
   await expect.poll(workspace.underWay).toBe(2);
-  await run('sessionStorage.clear()');
+  await run(FORGET);
   workspace.state.isAway = true;
   // As before every new page.
   views().closeViews?.();

@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { DESK_FILE } from '../../programs/shared/desk.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
-import { keyboardIn, outcomeOf } from './page-acts.ts';
+import { FORGET, keyboardIn, outcomeOf } from './page-acts.ts';
 import { watchPoint } from './watched-point.ts';
 import { workspacePage } from './workspace-page.ts';
 
@@ -191,7 +191,7 @@ test('after a lock the open song waits where it was, and one that was closed sta
   workspace.keep(MANY + 2, 'song.wav', song(200));
   const desk = () => String(workspace.files.get(DESK_FILE));
   async function lock() {
-    await run('sessionStorage.clear()');
+    await run(FORGET);
     await main().page.load(`${LOCAL_ORIGIN}/desktop`);
     await expect.poll(() => read('document.querySelector(".files-room") !== null')).toBe(true);
   }

@@ -4,7 +4,7 @@ import { WebSocketServer } from 'ws';
 import { DESK_FILE } from '../../programs/shared/desk.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
-import { keyboardIn } from './page-acts.ts';
+import { FORGET, keyboardIn } from './page-acts.ts';
 import { idOf, playedWorkspace } from './played-workspace.ts';
 import { portOf } from './port-of.ts';
 import { realDesktop } from './real-desktop.ts';
@@ -174,7 +174,7 @@ test('of a long line the words are shown that were looked for, and the keyboard 
 
 const open = () => page.value("document.querySelector('.note.open textarea')?.value ?? null");
 async function lock() {
-  await page.run('sessionStorage.clear()');
+  await page.run(FORGET);
   const before = files.get(DESK_FILE);
   await page.load(address);
   // By then all that stood there has come back.

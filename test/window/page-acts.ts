@@ -15,6 +15,9 @@ export function pressOn(page: Page, selector: string): Promise<unknown> {
   return actOn(page, selector, 'found.click();');
 }
 
+/** A script after which the page that comes next knows no more than after a lock, whatever this one still hears. */
+export const FORGET = 'sessionStorage.clear(); Storage.prototype.setItem = () => {}';
+
 /** As if the person had typed it in place of all that stands there. */
 export function writeOn(page: Page, selector: string, text: string): Promise<unknown> {
   const act = `found.value = ${JSON.stringify(text)};
