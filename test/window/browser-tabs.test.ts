@@ -18,6 +18,8 @@ const pageOf = (title: string) => desktop.pages.all().find(page => page.title() 
 const strip = () =>
   main().page.value(`[...document.querySelectorAll('[role=tab]')].map(tab =>
     tab.ariaSelected === 'true' ? '[' + tab.innerText + ']' : tab.innerText).join(' ')`);
+const said = () => main().page.value('document.querySelector(".browser-room h2")?.innerText');
+const FRAMES = 'new Promise(requestAnimationFrame).then(() => new Promise(requestAnimationFrame))';
 const isInHand = (page?: Page) => expect.poll(() => page?.value('document.hasFocus()')).toBe(true);
 
 test('a person goes through their tabs by the keys alone, in pages and around them', async () => {
@@ -80,9 +82,7 @@ test('a page stays in sight though another room came above it for a moment', asy
   // By then the picture is drawn that would have stood in its place.
   const place = 'document.querySelector(".last-picture")?.style.width';
   await expect.poll(() => main().page.value(place)).toMatch('px');
-  const frames =
-    'new Promise(requestAnimationFrame).then(() => new Promise(requestAnimationFrame))';
-  await outcomeOf(main().page, frames);
+  await outcomeOf(main().page, FRAMES);
   expect(await isSeen()).toBe(true);
 });
 
@@ -120,9 +120,17 @@ test('a page is seen behind a smaller window also where both came back together'
     main().page.value('Number.parseInt(document.querySelector(".last-picture")?.style.width)');
   await expect.poll(picture).toBeGreaterThan(300);
   await expect.poll(seen).toBe('hidden');
+  // One that failed there stays behind it, however often it tries again.
+  const page = pageOf('/beside');
+  await page?.run(`location = '${site.untrustedUrl('/')}'`);
+  await expect.poll(said).toMatch('could not prove');
+  await page?.run('location = "/silent"');
+  await expect
+    .poll(() => main().page.value('document.querySelector(".last-picture") !== null'))
+    .toBe(true);
+  await outcomeOf(main().page, FRAMES);
+  expect(await page?.value('document.visibilityState')).toBe('hidden');
 });
-
-const said = () => main().page.value('document.querySelector(".browser-room h2")?.innerText');
 
 test('the tab of a page that fell keeps its title', async () => {
   await browse('/fallen');

@@ -9,6 +9,8 @@ import { drawLastPicture } from './last-picture.ts';
 
 /** Most pages are there by then. */
 const FIRST_SIGHT_MS = 1_500;
+/** One of them was, since the workspace's own page began. */
+let wasSeen = false;
 
 /**
  * Keeps the chosen page over its box while that moves, scrolls and grows. It lies above all that the
@@ -29,9 +31,9 @@ export function useViewBox(
     let isDrawing = false;
     let isOver = false;
     /** A smaller window came back in front of it: in sight for a moment, it leaves its first picture. */
-    let firstSight: 'to-come' | 'now' | 'over' = 'to-come';
+    let isFirstSight = false;
     const endFirstSight = settledStep(systemClock, FIRST_SIGHT_MS, () => {
-      firstSight = 'over';
+      isFirstSight = false;
       laySoon();
     });
     const leavePicture = async () => {
@@ -42,7 +44,7 @@ export function useViewBox(
     const lay = async () => {
       frame = 0;
       // What changes until the picture is drawn counts then.
-      if (isDrawing || firstSight === 'now') return;
+      if (isDrawing || isFirstSight) return;
       if (place && isCovered(element)) {
         isDrawing = true;
         await leavePicture();
@@ -50,12 +52,10 @@ export function useViewBox(
         if (isOver) return;
       }
       const isHidden = isCovered(element);
-      const isInSight = element.closest('[inert]') === null;
-      if (isWanted && isHidden && isInSight && firstSight === 'to-come') {
-        firstSight = 'now';
-        endFirstSight.later();
-      } else if (!isHidden) firstSight = 'over';
-      place = isWanted && (!isHidden || firstSight === 'now') ? seenPart(element) : null;
+      isFirstSight = isWanted && isHidden && !wasSeen && element.closest('[inert]') === null;
+      if (isFirstSight) endFirstSight.later();
+      place = isWanted && (!isHidden || isFirstSight) ? seenPart(element) : null;
+      wasSeen ||= place !== null;
       tabs.lay(place);
     };
     // Once for all that changes before the next picture, and after the page has drawn it.
