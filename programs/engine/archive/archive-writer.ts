@@ -27,6 +27,7 @@ export interface ArchiveContent {
   readonly expected: ArchiveAmounts;
   /** How many of the workspace's files lie beside the backup and not in it. */
   readonly linkedFiles?: number | undefined;
+  readonly account?: ArchiveSummary['account'] | undefined;
   /** Without a folder of files the database is backed up alone. */
   readonly folders: Readonly<{ database: string; files: string | undefined }>;
 }

@@ -35,11 +35,12 @@ export interface BackUpSettings {
   readonly linkedFiles?: number;
   readonly archivePath: string;
   readonly recoveryRecord?: Uint8Array | undefined;
+  readonly account?: ArchiveContent['account'];
 }
 
 /** Writes the locked workspace into one new file, which gets its name once it was read back whole. */
 export async function backUp(
-  { root, fileStoreRoot, linkedFiles, archivePath, recoveryRecord }: BackUpSettings,
+  { root, fileStoreRoot, linkedFiles, archivePath, recoveryRecord, account }: BackUpSettings,
   keys: EngineKeys,
   { goOn, step }: Pick<WorkContext, 'goOn' | 'step'>,
 ) {
@@ -62,6 +63,7 @@ export async function backUp(
     schema: { migrationCount },
     expected,
     linkedFiles,
+    account,
     folders: { database: databaseFolder(root), files: fileStoreRoot },
   };
   const write = async (unfinished: string) => {

@@ -5,6 +5,7 @@ import {
   type Fields,
   type Guard,
   hexOf,
+  isRecord,
   readMembers,
   record,
   type Shape,
@@ -80,7 +81,8 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
     return whileLocked(given.root, complete, { waitMs: START_WAIT_MS, goOn: work.goOn });
   },
   async 'back-up'(settings, secrets, work) {
-    const given = required(settings, { ...ROOTS, archivePath: isPath }, RECOVERY);
+    const optional = { ...RECOVERY, account: isRecord };
+    const given = required(settings, { ...ROOTS, archivePath: isPath }, optional);
     const keys = required(secrets, KEYS);
     return whileLocked(given.root, () => backUp(given, keys, work));
   },

@@ -34,6 +34,8 @@ export type ArchiveSummary = Readonly<{
   /** Absent where the backup does not tell which migrations its database has. */
   schema?: Readonly<{ migrationCount: number }>;
   expected: ArchiveAmounts;
+  /** What the main side had written beside it; the engine doesn't read it. */
+  account?: Fields;
 }>;
 
 export function readArchiveSummary(value: unknown): ArchiveSummary | null {
@@ -41,7 +43,12 @@ export function readArchiveSummary(value: unknown): ArchiveSummary | null {
   const expected = readMembers(value.expected, EXPECTED);
   const schema = readMembers(value.schema, SCHEMA);
   if (!expected || (!schema && Object.hasOwn(value, 'schema'))) return null;
-  return Object.freeze(schema ? { schema, expected } : { expected });
+  const { account } = value;
+  return Object.freeze({
+    ...(schema && { schema }),
+    expected,
+    ...(isRecord(account) && { account }),
+  });
 }
 
 /** Reads what the worker answers to each operation; null when the answer is out of form. */

@@ -47,6 +47,7 @@ async function backUpStopped(
       ...workspaceOf(options),
       archivePath,
       recoveryRecord: recoveryRecordOf(options),
+      account: await options.account?.(),
       signal,
       onWorkspaceProgress: events.fromEngine,
     });

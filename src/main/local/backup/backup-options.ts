@@ -1,6 +1,7 @@
 import type { WorkspaceRoots } from '../../../shared/contracts/engine-module.ts';
 import type { EngineFacade, MigrationChain } from '../engine/engine-facade.ts';
 import type { RestartableProcesses } from '../programs/supervisor/restartable-processes.ts';
+import type { AccountInBackup } from './account-in-backup.ts';
 import { engineKeysFrom } from './engine-keys.ts';
 
 export interface WorkspaceBackupOptions {
@@ -12,6 +13,8 @@ export interface WorkspaceBackupOptions {
   readonly recoveryRecord: () => Uint8Array | null;
   /** Whether the person has written the recovery key down. */
   readonly recoveryConfirmed?: (() => boolean) | undefined;
+  /** What a new computer is told of the account to sign in to. */
+  readonly account?: (() => Promise<AccountInBackup | null>) | undefined;
   /** This version's migrations, null until they were read. */
   readonly chain?: () => MigrationChain | null | undefined;
   /** Where the update after a restore keeps its own backup. */

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { makeFolderDurably, readOptional, writeFileAtomic } from '../../../shared/atomic-file.ts';
 import { deleteTree } from '../../../shared/delete-tree.ts';
 import { wipe } from '../../../shared/secret-bytes.ts';
+import { accountFiles } from '../account/stored/account-files.ts';
 import { workspaceFolders } from '../configuration/folders.ts';
 import { DOCUMENTS_FILE } from '../documents/documents-record.ts';
 import type { EngineFacade, MigrationChain } from '../engine/engine-facade.ts';
@@ -14,6 +15,7 @@ import {
   type RecoveryRecord,
 } from '../vault/recovery/recovery-record.ts';
 import { localPinStore } from '../vault/unlock/pin-store.ts';
+import { type AccountInBackup, accountInBackup, keepAccountOfBackup } from './account-in-backup.ts';
 import { liesIn } from './backup-target.ts';
 import { decideFirstRestore, swapPlaces } from './first-restore-swap.ts';
 import { doneOf, operationNote } from './operation-note.ts';
@@ -98,6 +100,7 @@ async function build(
   const installationKey = openWithRecoveryKey(record, recoveryKey);
   let damagedFiles: number;
   let keyId: string;
+  let account: AccountInBackup | null;
   try {
     const restored = await restoreWorkspace(
       {
@@ -114,6 +117,7 @@ async function build(
     if (!restored.ok) return restored;
     damagedFiles = restored.damagedObjects;
     keyId = installationKeyId(installationKey);
+    account = await accountInBackup(engine, archivePath, installationKey).catch(() => null);
   } finally {
     wipe(installationKey);
   }
@@ -121,9 +125,14 @@ async function build(
   const accepted = await readOptional(join(local, DOCUMENTS_FILE));
   if (accepted) await writeFileAtomic(join(folders.local, DOCUMENTS_FILE), accepted);
   const { installationId } = record;
-  const pins = localPinStore({ directory: folders.unlock, keyStore, installationId, keyId });
+  const sealed = { keyStore, installationId, platform };
+  const pins = localPinStore({ ...sealed, directory: folders.unlock, keyId });
   // Without it the next start asks for the recovery key again.
   await pins.keepRecoveryProof().catch(() => {});
+  if (account) {
+    const files = accountFiles({ ...sealed, directory: folders.account });
+    await keepAccountOfBackup(account, pins, files).catch(() => {});
+  }
   const result = { ...doneOf('restore', damagedFiles), newComputer: true } as const;
   await operationNote(folders.local).ended(result);
   await decideFirstRestore(local);

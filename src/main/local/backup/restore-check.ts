@@ -24,8 +24,7 @@ export async function restoreRefusal(
 ): Promise<Cause | null> {
   const migrations = chain?.();
   if (!migrations) return { code: 'LOCAL_RESTORE_FAILED', engineCode: null };
-  const backupKey = deriveLocalKey(installationKey(), 'backup');
-  try {
+  const judge = async (backupKey: Uint8Array): Promise<Cause | null> => {
     const record = await recordInBackup(engine, archivePath);
     if (record && !opensWith(record, installationKey())) {
       return { code: 'LOCAL_RESTORE_ARCHIVE_FOREIGN', engineCode: null };
@@ -38,11 +37,8 @@ export async function restoreRefusal(
       return { code: 'LOCAL_RESTORE_NOT_ENOUGH_SPACE', engineCode: 'LOCAL_ENGINE_NO_SPACE' };
     }
     return null;
-  } catch (error) {
-    return causeOf(error, RESTORE_CODES);
-  } finally {
-    wipe(backupKey);
-  }
+  };
+  return withBackupKey(installationKey(), judge).catch(error => causeOf(error, RESTORE_CODES));
 }
 
 /** The same after its whole file was read, which may take long: only the end shows that it has one. */
@@ -53,12 +49,20 @@ export async function wholeBackupRefusal(
 ): Promise<Cause | null> {
   const refusal = await restoreRefusal(archivePath, options);
   if (refusal) return refusal;
-  const backupKey = deriveLocalKey(options.installationKey(), 'backup');
-  try {
+  return withBackupKey(options.installationKey(), async backupKey => {
     await options.engine.checkLocalWorkspaceArchive({ archivePath, backupKey, signal });
     return null;
-  } catch (error) {
-    return causeOf(error, RESTORE_CODES);
+  }).catch(error => causeOf(error, RESTORE_CODES));
+}
+
+/** Reads what only the key of the backup's own installation opens. */
+export async function withBackupKey<T>(
+  installationKey: Uint8Array,
+  read: (backupKey: Uint8Array) => Promise<T>,
+): Promise<T> {
+  const backupKey = deriveLocalKey(installationKey, 'backup');
+  try {
+    return await read(backupKey);
   } finally {
     wipe(backupKey);
   }

@@ -81,7 +81,13 @@ export interface EngineFacade extends EngineModule {
     options: WorkspaceRoots & Keyed & Locking & OnSteps & Cancellable,
   ): Promise<Result<'complete-switch'>>;
   backupLocalWorkspace(
-    options: WorkspaceRoots & Keyed & Archived & Recoverable & Locking & OnSteps & Cancellable,
+    options: WorkspaceRoots &
+      Keyed &
+      Archived &
+      Recoverable &
+      Locking &
+      OnSteps &
+      Cancellable & { readonly account?: Fields | null | undefined },
   ): Promise<Result<'back-up'>>;
   restoreLocalWorkspace(
     options: WorkspaceRoots &
@@ -181,7 +187,7 @@ const SETTINGS: Readonly<Record<EngineOperation, readonly string[]>> = {
   'upgrade-workspace': [...WORKSPACE, 'backupFolder', 'chain', 'keepBackups', 'recoveryRecord'],
   'upgrade-database': ['root', 'backupPath', 'chain', 'recoveryRecord'],
   'complete-switch': [...WORKSPACE, 'allowAdvisoryLock'],
-  'back-up': [...WORKSPACE, 'archivePath', 'recoveryRecord', 'allowAdvisoryLock'],
+  'back-up': [...WORKSPACE, 'archivePath', 'recoveryRecord', 'account', 'allowAdvisoryLock'],
   restore: [...WORKSPACE, 'archivePath', 'chain', 'allowAdvisoryLock'],
   'check-archive': ['archivePath'],
   'estimate-backup': [...WORKSPACE, 'archivePath'],

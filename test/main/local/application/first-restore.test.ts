@@ -15,6 +15,9 @@ test('a backup opens on a new computer, with nothing but its recovery key', asyn
   const old = await installation();
   const before = await old.start();
   const recoveryKey = await firstRun(before);
+  const boundEmail = before.state().access?.boundEmail;
+  const way = await before.application.accountClient()?.lastSignInWay();
+  expect([boundEmail, way]).toEqual([expect.stringContaining('•••@'), expect.any(String)]);
   const archive = join(old.home, 'mine.kelvora-backup');
   await before.application.backUp(archive);
   await before.application.shutdown();
@@ -69,6 +72,8 @@ test('a backup opens on a new computer, with nothing but its recovery key', asyn
   await third.application.setPin('271828');
   await third.shows(null);
   expect(third.application.signInAgainWanted()).toBe(true);
+  expect(third.state().access?.boundEmail).toBe(boundEmail);
+  expect(await third.application.accountClient()?.lastSignInWay()).toBe(way);
   expect(await third.application.signInAgain('271828', 'google')).toMatchObject({ ok: true });
   expect(third.application.signInAgainWanted()).toBe(false);
   await third.application.shutdown();

@@ -1,6 +1,7 @@
 import { safely } from '../../../../shared/guarded.ts';
 import type { LocalVimraAccountClient } from '../../account/account-client.ts';
 import { publishedKeys } from '../../account/service/published-keys.ts';
+import { accountForBackup } from '../../backup/account-in-backup.ts';
 import { logFrontCounters } from '../../front/front-counters.ts';
 import { eventLine } from '../../log/event-line.ts';
 import { createMailAfterSignIn, type MailAfterSignIn } from '../../mail/mail-after-sign-in.ts';
@@ -80,6 +81,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
     installationKey: () => vault.installationKey,
     recoveryRecord: () => vault.recoveryRecordBytes(),
     recoveryConfirmed: () => vault.status().recovery === 'confirmed',
+    account: () => accountForBackup(pins, client),
     chain: () => made.chain,
     upgradeBackupsFolder: core.folders.upgradeBackups,
   });

@@ -252,7 +252,7 @@ export const UNLOCK_FILES = Object.freeze({
 
 const isPastTime = whole(1);
 const STANDING = { v: oneOf([1]), suspendedSeenAtMs: isPastTime };
-const SHOWN_ACCOUNT = { accountId: isUuid, maskedEmail: nullable(text(400)) };
+export const SHOWN_ACCOUNT = { accountId: isUuid, maskedEmail: nullable(text(400)) };
 
 async function matchingForm(pin: PinRecord, forms: readonly string[], derive: Derive) {
   for (const form of forms) if (await matchesPin(pin, form, derive)) return form;
