@@ -26,7 +26,7 @@ export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits) {
   let saidNotSignedIn = false;
 
   /** The workspace is bound for good: whoever else signs in is let go again. */
-  const isOther = ({ accountId }: AccountSignIn) =>
+  const isOther = ({ accountId }: Pick<AccountSignIn, 'accountId'>) =>
     memory.boundAccountId !== null && accountId !== memory.boundAccountId;
 
   /**

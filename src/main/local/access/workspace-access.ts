@@ -96,6 +96,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions) {
     proveWithSignIn: signInProof(core, binding, waits),
     ...signInAgain(core, bond, waits),
     requestHostedStatement: hostedStatements(core, bond),
+    isOtherAccount: (accountId: string) => bond.isOther({ accountId }),
 
     lock,
     signOut() {

@@ -119,6 +119,8 @@ export interface VimraAccountClientOptions {
   readonly log: (event: LoggedEvent) => void;
   /** Somebody signed in through a provider's door, by which a mailbox may be offered. */
   onDoorSignedIn(fact: DoorSignIn): void;
+  /** Whether the workspace belongs to another account, so that it refuses this one. */
+  readonly isOtherAccount?: ((accountId: string) => boolean) | undefined;
 }
 
 export interface DoorSignIn {

@@ -36,6 +36,7 @@ export interface AccountClientPorts {
   readonly scheduler: Scheduler;
   readonly log: AccountLog;
   readonly onDoorSignedIn?: ((fact: DoorSignIn) => void) | undefined;
+  readonly isOtherAccount?: ((accountId: string) => boolean) | undefined;
 }
 
 /** The two places at which the person's own browser signs them in. */

@@ -27,8 +27,9 @@ export type CompleteSignIn = (
 export function signInCompletion(core: ClientCore, shown: ShownAccounts): CompleteSignIn {
   const { keeper, log, scheduler, service, settings } = core;
 
-  async function rememberWay(way: SignInWay) {
-    if (core.availableWays.length < 2) return;
+  async function rememberWay(way: SignInWay, accountId: string) {
+    // It would be the one recommended right after the person was told that it was the wrong one.
+    if (core.availableWays.length < 2 || core.isOtherAccount?.(accountId)) return;
     try {
       if ((await core.lastWay.read()) !== way) await core.lastWay.write(way);
     } catch {
@@ -65,7 +66,7 @@ export function signInCompletion(core: ClientCore, shown: ShownAccounts): Comple
     }
     shown.keep(account);
     log({ event: 'sign-in-completed' });
-    await rememberWay(way);
+    await rememberWay(way, account.accountId);
     // Whoever hears of another account than the workspace's ends its session right away.
     core.tellChange('signed-in');
     return signInResult(core.current(), attempt.authentication, authTime, session);

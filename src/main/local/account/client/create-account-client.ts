@@ -53,5 +53,6 @@ export function accountClientPorts(options: VimraAccountClientOptions): AccountC
     scheduler,
     log: safeAccountLog(options.log),
     onDoorSignedIn: options.onDoorSignedIn,
+    isOtherAccount: options.isOtherAccount,
   };
 }

@@ -52,6 +52,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
       const firstSignIn = made.access?.snapshot().state === 'first-run';
       mailAfterSignIn.noteSignIn({ ...fact, firstSignIn });
     },
+    isOtherAccount: accountId => made.access?.isOtherAccount(accountId) === true,
   });
   const unlisten = [making.listen(client), client.onChange(mailAfterSignIn.noteAccountChanged)];
 

@@ -41,6 +41,14 @@ describe('a sign-in', () => {
     expect(disk.way).toBe('email');
   });
 
+  it("to another account than the workspace's is not the one recommended next", async () => {
+    const { run, disk } = computer();
+    disk.way = 'google';
+    const client = run({ isOtherAccount: accountId => accountId === NOA });
+    expect(said(await client.signIn())).toBe('ok');
+    expect(await client.lastSignInWay()).toBe('google');
+  });
+
   it.each<[string, SignInOptions]>([
     ['invalid-request', { way: 'google', authentication: 'fresh' }],
     ['invalid-request', { way: 'email', invitationCode: 'CODE' }],
