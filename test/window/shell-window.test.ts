@@ -67,9 +67,10 @@ test('a PIN that has to wait holds up neither the keyboard nor the recovery key'
   const typed = () => read(`document.querySelector('.typed').value`);
   xdotool('type', '7351');
   await expect.poll(typed).toBe('7351');
-  // The next one typed is not added to it.
+  // The next one typed is not added to it, and the answer says that it was not tried.
   xdotool('key', 'Return');
   await expect.poll(typed).toBe('');
+  await expect.poll(() => asked.splice(0)).toEqual([['unlock', '7351']]);
   await hasFocus();
   xdotool('key', 'Tab', 'Tab');
   const left = await seconds();

@@ -160,10 +160,12 @@ function OfferedForm(props: TypedFormProps) {
     setValue('');
     setPinsEmptied(pinsEmptied + 1);
   }
-  /** Nothing sends it during a wait, and behind the dots nobody sees that the next is added to it. */
+  /** During a wait no button hears it. The answer tells of the wait alone, not of a wrong PIN. */
   function hearEnter({ key, target }: TargetedKeyboardEvent<HTMLFormElement>) {
     const isOfField = key === 'Enter' && target instanceof HTMLInputElement;
-    if (isOfField && isPin && problem?.waits) emptyPin();
+    if (!isOfField || !isPin || !problem?.waits || text === '') return;
+    send(action, text);
+    emptyPin();
   }
   return (
     <form onSubmit={submit} onKeyDown={hearEnter}>
