@@ -137,6 +137,31 @@ test('whoever typed a wrong PIN in letters hears that the keyboard may type anot
   expect(await said('גינה48')).toMatch(/^The PIN is wrong\. .*keyboard/);
 });
 
+test('only what was refused of a change of the PIN is typed anew', async () => {
+  const page = await cardPage();
+  const card = exampleViews('en')['account-pin'];
+  const typed = () =>
+    page.value(`[...document.querySelectorAll('.typed')].map(({ value }) => value)`);
+  if (card?.screen !== 'account') throw new Error('No such card.');
+  const refuse = (code: string) => {
+    const account = { ...card.account, pinError: { code } };
+    page.send(WINDOW_VIEW_CHANNEL, { ...card, account });
+  };
+  page.send(WINDOW_VIEW_CHANNEL, card);
+  await writeOn(page, '.field:nth-of-type(1) .typed', '000000');
+  await writeOn(page, '.field:nth-of-type(2) .typed', 'my garden');
+  await writeOn(page, '.field:nth-of-type(3) .typed', 'my garden');
+  await page.run(`document.forms[0].requestSubmit()`);
+  refuse('LOCAL_PIN_WRONG');
+  await expect.poll(typed).toEqual(['', 'my garden', 'my garden']);
+  const told = `document.querySelector('.field + .problem').previousSibling.textContent`;
+  expect(await page.value(told)).toBe(UI.pinNowLabel.en);
+  await writeOn(page, '.typed', '481516');
+  await page.run(`document.forms[0].requestSubmit()`);
+  refuse('LOCAL_PIN_TOO_SIMPLE');
+  await expect.poll(typed).toEqual(['481516', '', '']);
+});
+
 test('a PIN typed while another is being checked has its turn after it', async () => {
   const page = await cardPage();
   const { locked } = exampleViews('en');

@@ -32,25 +32,26 @@ export function NewPin({ action, refusal }: NewPinProps) {
   const changes = action === 'changePin';
   const { now, pin, again } = typed;
   const isWhole = pin !== '' && again !== '' && (now !== '' || !changes);
-  const maySend = isWhole && !view.busy && !view.pageDialogOpen && !standing.waits;
+  const maySend = isWhole && !isSent && !view.busy && !view.pageDialogOpen;
   const problem = isMismatch ? { code: `mismatch ${tries}`, text: t('pinMismatch') } : standing;
-  const isNotProved = changes && !isSent && NOT_PROVED.test(problem.code ?? '');
+  const isNotProved = changes && NOT_PROVED.test(problem.code ?? '');
   // What is being typed now is another PIN than the one refused.
-  const isAnother = pin || again || isSent || (isNotProved && now);
+  const isAnother = isSent || (isNotProved ? now : pin || again);
   const { code, text } = isAnother && !standing.waits ? NO_PROBLEM : problem;
+  const isRefused = standing.code !== null && !isSent && !view.busy;
   useEffect(() => {
-    if (isNotProved && !view.busy) setTyped(NOTHING_TYPED);
-  }, [isNotProved, view.busy]);
+    if (isRefused) typeAnew(isNotProved ? { ...typed, now: '' } : { ...NOTHING_TYPED, now });
+  }, [isRefused]);
 
-  function save(event: Event) {
-    event.preventDefault();
+  function save(event?: Event) {
+    event?.preventDefault();
     if (!maySend) return;
     const isSame = plainPin(pin) === plainPin(again);
     setMismatch(!isSame);
     if (isSame) send(action, ...(changes ? [now, pin] : [pin]));
-    // Hidden letters cannot be mended, only typed anew. Nothing is wrong yet with the PIN of now.
-    typeAnew({ ...NOTHING_TYPED, now });
+    else typeAnew({ ...NOTHING_TYPED, now });
   }
+  /** Hidden letters cannot be mended. What is left has nothing wrong with it. */
   function typeAnew(left: typeof typed) {
     setTyped(left);
     setTries(tries + 1);
@@ -59,8 +60,8 @@ export function NewPin({ action, refusal }: NewPinProps) {
   function goOn({ key, target, currentTarget }: TargetedKeyboardEvent<HTMLFormElement>) {
     if (key !== 'Enter' || !(target instanceof HTMLInputElement)) return;
     if (isWhole) {
-      // Nothing sends them during a wait, and nobody sees that the next are added to them.
-      if (standing.waits) typeAnew(NOTHING_TYPED);
+      // During a wait no button hears it, and the answer tells of the wait alone.
+      if (standing.waits) save();
       return;
     }
     const fields = [...currentTarget.querySelectorAll('input')];
@@ -74,6 +75,11 @@ export function NewPin({ action, refusal }: NewPinProps) {
     hasNext: name !== 'again',
     onValue: (value: string) => setTyped({ ...typed, [name]: value }),
   });
+  const told = text && (
+    <Problem key={code} id={problemId}>
+      {text}
+    </Problem>
+  );
   return (
     <form onSubmit={save} onKeyDown={goOn}>
       {/* Undoing would bring the PINs back into the same fields. */}
@@ -81,6 +87,7 @@ export function NewPin({ action, refusal }: NewPinProps) {
         {changes && (
           <Field {...field('now')} label={t('pinNowLabel')} problem={isNotProved ? code : null} />
         )}
+        {isNotProved && told}
         <Field
           {...field('pin')}
           label={t(changes ? 'pinNewLabel' : 'pinLabel')}
@@ -88,13 +95,9 @@ export function NewPin({ action, refusal }: NewPinProps) {
         />
         <Field {...field('again')} label={t('pinRepeatLabel')} />
       </Fragment>
-      {text && (
-        <Problem key={code} id={problemId}>
-          {text}
-        </Problem>
-      )}
+      {!isNotProved && told}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
-      <button type="submit" class="primary" disabled={!maySend}>
+      <button type="submit" class="primary" disabled={!maySend || standing.waits}>
         {view.busy ? t('busy') : t(changes ? 'pinChangeButton' : 'pinSetupButton')}
       </button>
     </form>
