@@ -1,9 +1,12 @@
+import type { Page } from '../../platform/pages.ts';
 import { refused } from '../../shared/coded-error.ts';
 import type {
   LocalBackupInspectAnswer,
   ShellAnswer,
 } from '../../shared/contracts/local-shell-contract.ts';
-import { guardedAsync } from '../../shared/guarded.ts';
+import { KELVORA_LOCAL } from '../../shared/contracts/page-bridge/local-shell-bridge.ts';
+import { guardedAsync, safely } from '../../shared/guarded.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import type { LocalShellCallPorts } from './local-shell-ports.ts';
 
 const BUSY = refused('LOCAL_SHELL_BUSY');
@@ -34,9 +37,12 @@ export function backupAnswers(ports: LocalShellCallPorts) {
       const path = await ports.chooseBackupDestination();
       return path ? begin('backup', () => application.backUp(path)) : CANCELLED;
     },
-    async inspect(): Promise<LocalBackupInspectAnswer> {
+    async inspect(page: Pick<Page, 'send'>): Promise<LocalBackupInspectAnswer> {
       const path = await ports.chooseBackupToRestore();
       if (!path) return CANCELLED;
+      // It may take minutes from here on.
+      const begun = { operation: 'restore', step: 'checking' } as const;
+      safely(() => tellPage(page, KELVORA_LOCAL.backup.onProgress, begun), undefined);
       const { restorable, code } = await application.checkBackup(path);
       return { ok: true, restorable, code };
     },

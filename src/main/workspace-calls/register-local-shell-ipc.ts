@@ -1,3 +1,4 @@
+import type { Page } from '../../platform/pages.ts';
 import { refused } from '../../shared/coded-error.ts';
 import {
   isLocalShellLanguage,
@@ -11,7 +12,7 @@ import type { LocalShellCallPorts } from './local-shell-ports.ts';
 import { lockWhenIdleAnswers } from './lock-when-idle-answers.ts';
 import { mailAfterSignInAnswers } from './mail-after-sign-in-answers.ts';
 
-type Answer = (...values: readonly unknown[]) => ShellAnswer | Promise<ShellAnswer>;
+type Answered = ShellAnswer | Promise<ShellAnswer>;
 
 const DONE: ShellAnswer = Object.freeze({ ok: true });
 const NOT_AVAILABLE = refused('LOCAL_SHELL_NOT_AVAILABLE');
@@ -25,12 +26,14 @@ export function registerLocalShellIpc(ports: LocalShellCallPorts): () => void {
   const idleTimes = lockWhenIdleAnswers(ports);
   const mailbox = mailAfterSignInAnswers(ports);
 
-  const answer = (call: PageCall, run: Answer) =>
-    channels.answer(call, async (_, ...values) => {
+  const answerPage = (call: PageCall, run: (page: Page, ...values: unknown[]) => Answered) =>
+    channels.answer(call, async ({ sender }, ...values) => {
       const step = `local-shell ${call.channel}`;
-      const answered = await guardedAsync(log, step, () => run(...values));
+      const answered = await guardedAsync(log, step, () => run(sender, ...values));
       return answered ?? refused('LOCAL_SHELL_FAILED');
     });
+  const answer = (call: PageCall, run: (...values: unknown[]) => Answered) =>
+    answerPage(call, (_, ...values) => run(...values));
 
   const removals = [
     answer(calls.lock, async () => {
@@ -57,7 +60,7 @@ export function registerLocalShellIpc(ports: LocalShellCallPorts): () => void {
     answer(calls.offers.read, () => (offers ? { ok: true, offers: offers() } : NOT_AVAILABLE)),
     answer(backup.estimate, () => NOT_AVAILABLE),
     answer(backup.start, backups.start),
-    answer(backup.inspect, backups.inspect),
+    answerPage(backup.inspect, backups.inspect),
     answer(backup.restore, backups.restore),
     answer(lockWhenIdle.read, idleTimes.read),
     answer(lockWhenIdle.choose, idleTimes.choose),

@@ -114,11 +114,22 @@ describe('a backup from the page', () => {
       chooseConfirmedBackupToRestore: async () => chosen,
     });
     expect([await ask('backup-restore'), order]).toEqual([answer, []]);
-    expect(await ask('backup-inspect')).toEqual({
-      ok: true,
-      restorable: false,
-      code: 'LOCAL_RESTORE_FAILED',
+  });
+
+  it('is checked from the moment in which the person has chosen one', async () => {
+    let choose = (_path: string) => {};
+    const { ask, told } = await workspacePage({
+      chooseBackupToRestore: () =>
+        new Promise(resolve => {
+          choose = resolve;
+        }),
     });
+    const asked = ask('backup-inspect');
+    await settled();
+    expect(told()).toEqual([]);
+    choose('/backup');
+    expect(await asked).toEqual({ ok: true, restorable: false, code: 'LOCAL_RESTORE_FAILED' });
+    expect(told()).toMatchObject([{ channel: 'local-shell:backup-progress' }]);
   });
 });
 

@@ -1,4 +1,5 @@
 import { useState } from 'preact/hooks';
+import type { LocalBackupInspectAnswer } from '../../../../src/shared/contracts/local-shell-contract.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { INTERFACE_LANGUAGES } from '../../../../src/shared/interface-language.ts';
@@ -31,9 +32,6 @@ export function WorkspaceMenu({ program, local, size, tabs, tasks }: WorkspaceMe
     settings.look();
   }
   const { backup } = local;
-  /** A page that goes before the person has read the answer takes it along. */
-  const untilRead = (check: () => Promise<void>) =>
-    tasks.during('check', [texts.backupCheck], check);
   const entries = (): readonly (readonly MenuEntry[])[] => [
     [{ name: texts.menuLockNow, act: () => run(local.lock) }, ...settings.entries()],
     [
@@ -50,7 +48,7 @@ export function WorkspaceMenu({ program, local, size, tabs, tasks }: WorkspaceMe
     ],
     [
       { name: texts.menuBackUp, act: () => run(backup.start, texts.backupWaits) },
-      { name: texts.checkBackup, act: () => void untilRead(() => checkBackup(local)) },
+      { name: texts.checkBackup, act: () => void checkBackup(local, tasks) },
       { name: texts.menuRestore, act: () => run(backup.restore, texts.restoreWaits) },
     ],
     [
@@ -80,10 +78,19 @@ async function forgetSites({ browser }: LocalShellBridge, tabs: Tabs): Promise<v
   reloadPages(tabs);
 }
 
-async function checkBackup({ backup }: LocalShellBridge): Promise<void> {
+async function checkBackup({ backup }: LocalShellBridge, tasks: Tasks): Promise<void> {
   const checked = backup.inspect().catch(() => undefined);
-  // Also while the person still chooses the file, so the words fit both.
-  const answer = await tellWhile(texts.checkingBackup, checked);
+  const read = checked.then(tellChecked);
+  const forget = backup.onProgress(() => {
+    void tellWhile(texts.checkingBackup, checked);
+    // A page that goes before the person has read the answer takes it along.
+    void tasks.during('check', [texts.backupCheck], () => read);
+  });
+  await read;
+  forget();
+}
+
+async function tellChecked(answer: LocalBackupInspectAnswer | undefined): Promise<void> {
   if (!answer?.ok) return tellRefusal(answer?.code);
   const found = NOT_RESTORABLE[answer.code ?? ''] ?? texts.backupIsNot;
   await inform(answer.restorable ? texts.backupIsGood : found);
