@@ -290,3 +290,13 @@ test('the second press of a double click is not for the card that came between t
   await press(1);
   await expect.poll(title).toBe(UI.lockedTitle.en);
 });
+
+test('Escape leads back from the invitation code, as its own link does', async () => {
+  const page = await cardPage();
+  page.send(WINDOW_VIEW_CHANNEL, exampleViews('en')['first-run-ways']);
+  const title = () => page.value('document.querySelector("h1").textContent');
+  await pressOn(page, '.links button');
+  await expect.poll(title).toBe(UI.inviteCodeTitle.en);
+  await page.run(`dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))`);
+  await expect.poll(title).toBe(UI.firstRunTitle.en);
+});

@@ -5,6 +5,7 @@ import { WAY_BUTTON_KEYS, WAY_NAME_KEYS } from '../../shared/texts/sign-in-way-t
 import { type CardProps, useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
+import { useEscape } from '../parts/escape.ts';
 import { AccessNotices, Notices } from '../parts/notices.tsx';
 import { Steps } from '../parts/progress.tsx';
 import { Field } from '../parts/typed.tsx';
@@ -74,6 +75,7 @@ function ChooseWay({ signIn, notices, typedCode }: SignInWithCode & NoticesProps
   const [hasCode, setHasCode] = useState(false);
   const problem = useProblem(view.error);
   const { ways, lastWay: last } = signIn;
+  useEscape(hasCode ? () => setHasCode(false) : undefined);
   return (
     <Card key={hasCode ? 'code' : 'ways'} title={t(hasCode ? 'inviteCodeTitle' : 'firstRunTitle')}>
       <p>{t(hasCode ? 'inviteCodeBody' : 'firstRunBody')}</p>

@@ -70,11 +70,11 @@ interface RecoveryKeyEntryProps {
 
 export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
   const { title, body, action, button = 'useRecoveryKey', onBack } = props;
-  const { view, t, offers } = useCard();
+  const { view, t, offers, act } = useCard();
   const [hasNoKey, setHasNoKey] = useState(false);
   // Why the PIN or the computer's own key does not open the workspace is told by the card itself.
   const problem = useProblem(unlessAbout(/^LOCAL_(PIN|KEY)_/, view.error));
-  useEscape(hasNoKey ? () => setHasNoKey(false) : onBack);
+  useEscape(hasNoKey ? () => setHasNoKey(false) : (onBack ?? (() => act('closeOver'))));
   if (hasNoKey) return <NoWayIn key="none" onFoundKey={() => setHasNoKey(false)} />;
   return (
     <Card key="key" title={t(title)}>

@@ -14,6 +14,8 @@ export function ResultCard({ view }: CardProps<'result'>) {
   const { t, sentence } = useCard();
   const { kind, ok, code, damagedFiles, newComputer } = view.result;
   const titles = RESULT_TITLES[kind];
+  // Nobody needs support for what they chose themselves.
+  const isCancelled = code?.endsWith('_CANCELLED') === true;
   return (
     <Card title={t(ok ? titles.done : titles.failed)} first=".primary">
       <p>{ok ? t(titles.body) : sentence(code ?? '')}</p>
@@ -22,7 +24,7 @@ export function ResultCard({ view }: CardProps<'result'>) {
       <div class="buttons">
         <Ask action="dismissResult" look="primary" says="continue" />
       </div>
-      {!ok && code && <p class="quiet">{t('reference', { code })}</p>}
+      {!ok && code && !isCancelled && <p class="quiet">{t('reference', { code })}</p>}
     </Card>
   );
 }

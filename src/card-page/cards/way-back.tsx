@@ -3,6 +3,7 @@ import { useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 import { ComputerFacts } from '../parts/computer-facts.tsx';
+import { useEscape } from '../parts/escape.ts';
 import { Steps } from '../parts/progress.tsx';
 import { HeldUntil } from './held-until.tsx';
 import { SignInRefused } from './sign-in-refused.tsx';
@@ -52,8 +53,9 @@ function Computers({ computers }: { readonly computers: readonly ComputerView[] 
 }
 
 export function WayBackConfirm({ signIn }: { readonly signIn: SignInView }) {
-  const { t } = useCard();
+  const { t, act } = useCard();
   const { chosen } = signIn;
+  useEscape(() => act('pickWayBackComputer'));
   return (
     <Card title={chosen ? t('removeComputerTitle', { name: chosen.name }) : t('wayBackTitle')}>
       <p>{t(chosen ? 'removeComputerBody' : 'wayBackGone')}</p>
