@@ -19,7 +19,7 @@ export function playedFiles() {
     hear(all);
   };
   const clock = manualClock();
-  const others = (id: string) => all.filter(file => file.id !== id);
+  const others = (...ids: readonly string[]) => all.filter(file => !ids.includes(file.id));
   const { page } = playedTasks(clock);
   const { tasks } = page();
   const kept = keptFiles({
@@ -39,7 +39,7 @@ export function playedFiles() {
       readPart: async (id, from) =>
         new Uint8Array((await held.get(id)?.slice(from).arrayBuffer()) ?? []),
       add: async file => change(() => list([file, ...others(file.id)])),
-      remove: async id => change(() => list(others(id))),
+      remove: async ids => change(() => list(others(...ids))),
     },
     clock,
   });

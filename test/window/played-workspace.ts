@@ -52,10 +52,11 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     if (method === 'GET' && pathname.startsWith('/ws/kept/'))
       // Else the engine would lay out a whole document as one line of text.
       return [200, files.get(pathname.split('/')[3] ?? '') ?? '', shownAs(pathname).type];
-    const list = lists.get(pathname.slice(0, -id.length - 1));
+    const list = lists.get(pathname) ?? lists.get(pathname.slice(0, -id.length - 1));
     if (list) {
       if (method === 'PUT') list.listed.set(id, JSON.parse(String(given)));
-      if (method === 'DELETE') list.listed.delete(id);
+      const gone = given.length > 0 ? JSON.parse(String(given)) : [id];
+      if (method === 'DELETE') for (const id of gone) list.listed.delete(id);
       for (const page of list.pages) page.send(JSON.stringify([...list.listed.values()]));
       return [200, ''];
     }

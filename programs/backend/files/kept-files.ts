@@ -1,4 +1,5 @@
 import { succeeds } from '../../../src/shared/guarded.ts';
+import { eachOf } from '../../../src/shared/queues.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
 import { changeOf } from '../../shared/list-changes.ts';
@@ -12,6 +13,8 @@ export const KEPT_LIST = 'a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd';
 
 /** Among so many of the newest stands what was growing when the program was killed. */
 const MENDED = 20;
+/** So many files are gone through at once. */
+const AT_ONCE = 6;
 
 /** What the workspace's files are called, the newest first, with every open page kept in step. */
 export function followedFiles(files: FileStore) {
@@ -34,9 +37,7 @@ export function followedFiles(files: FileStore) {
   }
 
   async function unlist(id: string) {
-    const isWritten = await list.note(all =>
-      all.some(file => file.id === id) ? all.filter(file => file.id !== id) : all,
-    );
+    const isWritten = await list.note(without([id]));
     if (isWritten) await forget(id);
     else stillNamed.add(id);
   }
@@ -70,11 +71,25 @@ export function followedFiles(files: FileStore) {
       await list.note(resize(id, size));
       if ((await list.all()) !== before) await tell();
     },
-    /** With its content, also where the disk is full. */
-    async remove(id: string) {
-      await files.takeOut(id);
-      await unlist(id);
-      await tell();
+    /**
+     * With their content. A kill leaves all of them or none, unless the disk is full: then they go one
+     * by one until there is room for a list without the others.
+     */
+    async remove(ids: readonly string[]) {
+      // As soon as the list names none of them, the next start ends what a kill breaks off.
+      const areMarked = await succeeds(eachOf(ids, AT_ONCE, files.expect));
+      for (const [at, id] of ids.entries()) {
+        const rest = ids.slice(at);
+        if (areMarked && (await succeeds(list.change(without(rest))))) {
+          await tell();
+          return eachOf(rest, AT_ONCE, async id => {
+            if (await succeeds(files.remove(id))) await forget(id);
+          });
+        }
+        await files.takeOut(id);
+        await unlist(id);
+        await tell();
+      }
     },
     /** Ends what a kill broke off; before any page comes. */
     async mend() {
@@ -90,4 +105,10 @@ export function followedFiles(files: FileStore) {
     follow: pages.follow,
     drop: pages.drop,
   });
+}
+
+function without(ids: readonly string[]) {
+  const gone = new Set(ids);
+  return (all: readonly KeptFile[]) =>
+    all.some(({ id }) => gone.has(id)) ? all.filter(({ id }) => !gone.has(id)) : all;
 }

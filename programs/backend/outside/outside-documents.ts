@@ -142,13 +142,14 @@ export async function outsideDocuments({ root, isUnlocked, ...ports }: OutsideDo
       });
       await compare();
     },
-    /** Removes the file from the workspace, and whatever of it lies open. */
-    async remove(fileId: string) {
+    /** Removes files from the workspace, and whatever of them lies open. */
+    async remove(fileIds: readonly string[]) {
       // In turn: the name of a file that is just coming back would come back without it.
       await turns.run(async () => {
         // First: after a kill in between nobody would know of a copy that lies open.
-        await guardedAsync(console.error, 'outside: a removal', () => copies.forget(fileId));
-        await keptFiles.remove(fileId);
+        for (const id of fileIds)
+          await guardedAsync(console.error, 'outside: a removal', () => copies.forget(id));
+        await keptFiles.remove(fileIds);
       });
       await inTurn(() => {});
     },

@@ -8,6 +8,7 @@ import {
   type Guard,
   isInstant,
   isUuid,
+  listOf,
   oneOf,
   record,
   text,
@@ -167,8 +168,8 @@ function routesOf({
       await keptFiles.keep(file);
       replyEmpty(response);
     },
-    async 'DELETE kept/id'(_, response, id) {
-      await outside.remove(id);
+    async 'DELETE kept'(request, response) {
+      await outside.remove(await bodyOf(request, MAX_REMOVED_BYTES, areIds));
       replyEmpty(response);
     },
     async 'PUT tasks/id'(request, response, id) {
@@ -213,6 +214,8 @@ const MAX_FIND_BYTES = 1_000;
 const MAX_KEPT_FILE_BYTES = 2_000;
 /** Of as many names as it may have, each letter of which may take three bytes. */
 const MAX_TASK_BYTES = 400_000;
+/** Of a hundred thousand files. */
+const MAX_REMOVED_BYTES = 4_000_000;
 const MAX_OUTSIDE_BYTES = 100;
 const MAX_COPIES_BYTES = 25_000;
 const MAX_CONNECTION_CALL_BYTES = 200;
@@ -221,6 +224,7 @@ const isWrittenNote = record(
   { changedAt: isInstant },
 );
 const isFind = record({ words: isWanted });
+const areIds = listOf(isUuid);
 const isOutsideCall = record({ act: oneOf(OUTSIDE_ACTS) });
 const isCopiesCall = record({ files: areCopiedFiles });
 const isConnectionCall = record({ provider: isConnectionProvider, act: oneOf(CONNECTION_ACTS) });

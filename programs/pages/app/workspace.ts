@@ -152,9 +152,9 @@ export function workspace(clock: Clock, signedOut: () => void) {
       async add(file: KeptFile) {
         await ask('PUT', `kept/${file.id}`, JSON.stringify(file));
       },
-      /** With its content. */
-      async remove(id: string) {
-        await ask('DELETE', `kept/${id}`);
+      /** With their content; once this is asked, the page may go. */
+      async remove(ids: readonly string[]) {
+        await ask('DELETE', 'kept', JSON.stringify(ids));
       },
       /** Where the engine finds it, to show it by itself, with the last part above a PDF file. */
       addressOf: ({ id, name }: KeptFile) => `/ws/kept/${id}/${encodeURIComponent(name)}`,

@@ -16,12 +16,16 @@ import { temporaryFolder } from '../../support/temporary-folder.ts';
 async function workspace() {
   const root = await temporaryFolder();
   const store = fileStore(root, new Uint8Array(32).fill(3));
-  const disk = { isFull: false };
+  const disk = { isFull: false, staysFull: false };
   const files: typeof store = {
     ...store,
     async write(...given) {
       if (disk.isFull) throw Object.assign(new Error(), { code: 'ENOSPC' });
       return store.write(...given);
+    },
+    async takeOut(id) {
+      await store.takeOut(id);
+      disk.isFull &&= disk.staysFull;
     },
   };
   let keptFiles = followedFiles(files);
@@ -40,7 +44,7 @@ async function workspace() {
     plan,
     film,
     write: (id: string, text: string) => files.write(id, Readable.from([Buffer.from(text)])),
-    remove: (id: string) => keptFiles.remove(id),
+    remove: (...ids: string[]) => keptFiles.remove(ids),
     async restart() {
       await removeUnfinished(root);
       keptFiles = followedFiles(files);
@@ -65,21 +69,30 @@ async function workspace() {
 const isContent = (path: string) => /^..[/\\]/.test(path);
 const PLAN = ['Plan', 4, 4];
 const FILM = ['Film', 4, 4];
+const SONG = ['Song', 4, 4];
 
-test('wherever a removal is killed, the file is there as before or nowhere', async () => {
+test('wherever a removal is killed, all of the files are there as before or none', async () => {
+  const threeFiles = async () => {
+    const made = await workspace();
+    await made.add('Song', '30000000-0000-4000-8000-000000000000');
+    return made;
+  };
   const run = await killable(join(import.meta.dirname, 'removing-program.ts'));
-  const { changes } = await run((await workspace()).root);
+  const { changes } = await run((await threeFiles()).root);
   expect(changes).toBeGreaterThan(4);
+  const ends = new Set<number>();
   for (let change = 1; change <= changes; change += 1) {
-    const { root, restart, listed, names, contents } = await workspace();
+    const { root, restart, listed, names, contents } = await threeFiles();
     expect(await run(root, change)).toBeNull();
     await restart();
-    const isThere = (await listed()).length === 2;
-    expect(await listed()).toEqual(isThere ? [FILM, PLAN] : [PLAN]);
+    const all = await listed();
+    expect(all).toEqual(all.length === 3 ? [SONG, FILM, PLAN] : [PLAN]);
     // The list is one more.
-    expect(await contents()).toHaveLength(isThere ? 3 : 2);
-    if (!isThere) expect(await names()).toEqual([]);
+    expect(await contents()).toHaveLength(all.length + 1);
+    expect(await names()).toEqual([]);
+    ends.add(all.length);
   }
+  expect(ends.size).toBe(2);
 });
 
 test('wherever an upload is killed, the file is listed or nothing of it stays', async () => {
@@ -92,7 +105,7 @@ test('wherever an upload is killed, the file is listed or nothing of it stays', 
     expect(await run(root, change)).toBeNull();
     await restart();
     const all = await listed();
-    expect(all).toEqual(all.length === 3 ? [['Song', 4, 4], FILM, PLAN] : [FILM, PLAN]);
+    expect(all).toEqual(all.length === 3 ? [SONG, FILM, PLAN] : [FILM, PLAN]);
     expect(await contents()).toHaveLength(all.length + 1);
     expect(await names()).toEqual([]);
     ends.add(all.length);
@@ -104,7 +117,7 @@ test('a full disk lets a file go, though it takes no new list', async () => {
   const { root, disk, film, remove, restart, listed, names, contents, add } = await workspace();
   const backup = join(root, 'of-an-update');
   await link(join(root, film.slice(0, 2), film), backup);
-  disk.isFull = true;
+  Object.assign(disk, { isFull: true, staysFull: true });
   await remove(film);
   for (const _ of ['now', 'after a restart']) {
     expect([await listed(), (await contents()).length]).toEqual([[PLAN], 2]);
@@ -115,6 +128,16 @@ test('a full disk lets a file go, though it takes no new list', async () => {
   await restart();
   expect(await listed()).toEqual([FILM, PLAN]);
   expect(await names()).toEqual(['of-an-update']);
+});
+
+test('on a full disk the first file of many makes room for a list without the others', async () => {
+  const { disk, plan, film, remove, restart, listed, names, contents, add } = await workspace();
+  await add('Song');
+  disk.isFull = true;
+  await remove(film, plan);
+  expect([await names(), (await contents()).length]).toEqual([[], 2]);
+  await restart();
+  expect(await listed()).toEqual([SONG]);
 });
 
 test('what was written again just before a kill is listed as large as it is', async () => {

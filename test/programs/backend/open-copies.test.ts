@@ -292,7 +292,7 @@ test('the main side never has more copies to watch than it can', async () => {
 
 test('a removed document is gone from everywhere, until an editor saves it again', async () => {
   const { id, file, keptFiles, copies, copy, later, lying, workspace } = await laidOpen();
-  await keptFiles.remove(id);
+  await keptFiles.remove([id]);
   await copies.forget(id);
   expect([await lying(), await workspace()]).toEqual([[copy.folder], {}]);
   await writeFile(file, 'first');

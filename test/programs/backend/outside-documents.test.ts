@@ -144,7 +144,7 @@ test('a document that was looked at for a few seconds lies open no longer than a
   /** What was begun has ended. */
   const pass = async (ms: number) => {
     await clock.advance(ms);
-    await outside.remove(randomUUID());
+    await outside.remove([randomUUID()]);
   };
   await open();
   await pass(10_000);

@@ -155,7 +155,7 @@ test('files go by their names on every page, also those that were listed long ag
   await ask('PUT', `files/${file.id}`, 'new');
   await ask('PUT', `kept/${file.id}`, JSON.stringify(file));
   await ask('PUT', `kept/${old.id}`, JSON.stringify({ ...old, size: 4 }));
-  await ask('DELETE', `kept/${file.id}`);
+  await ask('DELETE', 'kept', JSON.stringify([file.id]));
   const grown = { ...old, size: 4 };
   // Only where the list changed is told: thousands may stand in it.
   await expect

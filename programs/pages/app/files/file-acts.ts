@@ -1,5 +1,4 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
-import { eachOf } from '../../../../src/shared/queues.ts';
 import { type OutsideAct, opensOutside } from '../../../shared/outside-documents.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
@@ -48,10 +47,5 @@ export async function removeFiles(some: readonly KeptFile[], files: KeptFiles) {
   const message = filled(texts.deleteFileQuestion, { name: names });
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
   if ((await ask({ message, answers, escape: 'keep' })) === 'keep') return;
-  const left: string[] = [];
-  // The engine refuses hundreds of requests at once.
-  await eachOf(some, 6, async ({ id }) => {
-    if (!(await succeeds(files.remove(id)))) left.push(id);
-  });
-  if (left.length > 0) tell(texts.notDone);
+  if (!(await succeeds(files.remove(some.map(({ id }) => id))))) tell(texts.notDone);
 }
