@@ -236,7 +236,13 @@ export function exampleViews(
       'device-removed',
     ),
     'account-suspended': account(
-      { signedIn: false, suspended: true, signInOffered: true, boundEmail: 'da•••@example.org' },
+      {
+        signedIn: false,
+        suspended: true,
+        signInOffered: true,
+        boundEmail: 'da•••@example.org',
+        lastSignInWay: 'google',
+      },
       'account-suspended',
     ),
     'account-suspended-delete': account({

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import type { AccountCardView } from '../../../shared/contracts/account-screens-view.ts';
+import { WAY_NAME_KEYS } from '../../../shared/texts/sign-in-way-texts.ts';
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 
@@ -14,12 +15,13 @@ export function screenBehind({ change }: AccountCardView): 'account' | 'computer
   return change?.name === undefined ? 'account' : 'computers';
 }
 
-/** Whoever has several addresses would have to guess with which to sign in. */
-export function WorkspaceAccount({ account: { boundEmail } }: AccountProps) {
+/** Else whoever has several addresses would have to guess, or several accounts with the same one. */
+export function WorkspaceAccount({ account: { boundEmail, lastSignInWay: way } }: AccountProps) {
   const { t } = useCard();
   return boundEmail === null ? null : (
     <p>
       {t('workspaceAccount')} <bdi dir="ltr">{boundEmail}</bdi>
+      {way && way !== 'email' && ` (${t(WAY_NAME_KEYS[way])})`}
     </p>
   );
 }
