@@ -13,31 +13,27 @@ export interface BorderlessMode {
   enter(window: Window): void;
   leave(window: Window): void;
   isOn(window: Window): boolean;
-  /** Puts the window where another stands, so that they change places without a jump. */
-  place(window: Window, fullScreen: boolean, bounds: Bounds | null): void;
+  /** Puts the window where another stands that fills no screen. */
+  place(window: Window, bounds: Bounds): void;
 }
 
 export function borderlessMode(
   platform: NodeJS.Platform,
   clock: Clock = systemClock,
 ): BorderlessMode {
-  const enter = (window: Window) => enterBorderlessFullscreen(window, platform);
   const isOn = (window: Window) => isBorderlessFullscreen(window, platform);
-  return Object.freeze({
-    enter,
+  return Object.freeze<BorderlessMode>({
+    enter: window => enterBorderlessFullscreen(window, platform),
     isOn,
     leave(window: Window) {
       if (platform === 'darwin') exitDarwinFullscreenThen(window, () => {}, clock);
       else window.setFullScreen(false);
     },
-    place(window: Window, fullScreen: boolean, bounds: Bounds | null) {
+    place(window: Window, bounds: Bounds) {
       const lay = () => {
-        if (bounds && !window.isDestroyed()) window.setBounds({ ...bounds });
+        if (!window.isDestroyed()) window.setBounds({ ...bounds });
       };
-      if (fullScreen) {
-        lay();
-        enter(window);
-      } else if (!isOn(window)) lay();
+      if (!isOn(window)) lay();
       else if (platform === 'darwin') exitDarwinFullscreenThen(window, lay, clock);
       else {
         window.setFullScreen(false);
@@ -67,9 +63,10 @@ export function takePlace(
   // A lock of what was never open has no place to give.
   if (bounds === null) return;
   if (fullScreen || maximized) {
-    // It fills the display that it stands on, and may have to go to another first. The smaller place
+    // It fills the display that has most of it, and may have to go to another first. The smaller place
     // beneath stays its own.
-    if (intersectionArea(bounds, window.bounds()) === 0) {
+    const here = window.bounds();
+    if (intersectionArea(bounds, here) < (here.width * here.height) / 2) {
       if (window.isMaximized()) window.restore();
       window.setBounds({ x: bounds.x, y: bounds.y });
     }
@@ -78,5 +75,5 @@ export function takePlace(
     return;
   }
   if (window.isMaximized()) window.restore();
-  mode.place(window, false, bounds);
+  mode.place(window, bounds);
 }

@@ -61,11 +61,11 @@ describe('leaving full screen', () => {
 it.each(['linux', 'darwin'] as const)('puts a window in the place of another on %s', async on => {
   const { window, clock } = await openWindow();
   const mode = borderlessMode(on, clock);
-  mode.place(window, true, BOUNDS);
+  takePlace(window, mode, { bounds: BOUNDS, fullScreen: true });
   await settled();
-  expect([mode.isOn(window), window.bounds()]).toEqual([true, BOUNDS]);
+  expect(mode.isOn(window)).toBe(true);
   expect(window.isSimpleFullScreen()).toBe(on === 'darwin');
-  mode.place(window, false, { ...BOUNDS, x: 50 });
+  takePlace(window, mode, { bounds: { ...BOUNDS, x: 50 }, fullScreen: false });
   await clock.advance(0);
   expect([mode.isOn(window), window.bounds().x]).toEqual([false, 50]);
 });
@@ -81,7 +81,8 @@ it('fills the screen in the place of a maximized window, and gives that up again
   takePlace(window, mode, { bounds: BOUNDS, fullScreen: false });
   await settled();
   expect(placeOf(window, mode)).toEqual({ bounds: BOUNDS, fullScreen: false });
-  const onOtherDisplay = { ...BOUNDS, x: BOUNDS.x + 3000 };
+  // At whose edge it stood.
+  const onOtherDisplay = { ...BOUNDS, x: BOUNDS.x + BOUNDS.width - 50 };
   takePlace(window, mode, { bounds: onOtherDisplay, fullScreen: false, maximized: true });
   await settled();
   expect(placeOf(window, mode)).toEqual({
