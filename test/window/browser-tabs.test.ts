@@ -109,10 +109,10 @@ test('a page is seen behind a smaller window also where both came back together'
   await press('nav [title=Notes]');
   await press('.notes .whole-toggle');
   await press('.notes .whole-toggle');
-  const remembered = () => JSON.parse(String(workspace.files.get(DESK_FILE)));
-  const isInFront = ([one, other]: readonly DeskWindow[]) =>
-    one && other && (one.room === 'notes') === one.level > other.level;
-  await expect.poll(() => isInFront(remembered())).toBe(true);
+  const remembered = (): readonly DeskWindow[] =>
+    JSON.parse(String(workspace.files.get(DESK_FILE)));
+  const notesFill = () => remembered().find(({ room }) => room === 'notes')?.fill;
+  await expect.poll(notesFill).toBe(null);
   await main().page.run(FORGET);
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   const seen = () => pageOf('/beside')?.value('document.visibilityState');
