@@ -50,13 +50,9 @@ def end_process(process):
     ask_of(process, lambda known: known.kill())
 
 
-def is_same(process, beginning):
-    """False: it has ended, and another may have its number by now."""
-    return beginning is not None and beginning == beginning_of(process)
-
-
 def end_same_process(process, beginning):
-    if is_same(process, beginning):
+    """One that may have ended long ago: whoever has its number by now goes on."""
+    if beginning is not None and beginning == beginning_of(process):
         end_process(process)
 
 

@@ -1,12 +1,6 @@
 """A page's process: what it may take, how it goes, and what becomes of the page that is left."""
 
-from limits.processes import (
-    beginning_of,
-    bound_memory,
-    end_process,
-    give_back_memory,
-    is_same,
-)
+from limits.processes import beginning_of, bound_memory, end_process, give_back_memory
 from pages.kept_histories import revive
 from qt import QtCore, QtWebEngineCore, soon
 
@@ -20,9 +14,6 @@ REASONS = {
     Termination.NormalTerminationStatus: "clean-exit",
     Termination.KilledTerminationStatus: "killed",
 }
-
-# By then a process has set its own bounds.
-BEGUN_MS = 1000
 
 
 class PageProcess(QtCore.QObject):
@@ -53,11 +44,7 @@ class PageProcess(QtCore.QObject):
         process = page.renderProcessPid()
         if process > 0:
             bound_memory(process)
-            beginning = page.session.processes[process] = beginning_of(process)
-            # The engine may have set its own bounds at the same moment.
-            QtCore.QTimer.singleShot(
-                BEGUN_MS, lambda: is_same(process, beginning) and bound_memory(process)
-            )
+            page.session.processes[process] = beginning_of(process)
         elif page.loading is not None:
             soon(self.bound, 1)
 
