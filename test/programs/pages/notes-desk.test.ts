@@ -264,6 +264,14 @@ describe('the notes on the desk', () => {
     second.add(note('b', 'two'), null);
     expect([first.takeLast()?.note.id, second.takeLast()?.note.id]).toEqual(['b', 'a']);
     expect([first.isOffered(), first.takeLast()]).toEqual([false, undefined]);
+    first.add(note('a', 'one'), null);
+    await allSettled();
+    // After a lock none of them knows more than the workspace does.
+    windows.length = 0;
+    openWindow();
+    const later = openWindow();
+    await allSettled();
+    expect(later.takeLast()?.note.id).toBe('a');
   });
 
   test('stand where they stood also after they were written on', async () => {

@@ -77,8 +77,7 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
     const oldest = clock.now() - MOST_AFTER_LOCK_MS;
     const earlier = last.deleted.filter(({ deletedAt }) => Date.parse(deletedAt) > oldest);
     const isOffered = now.isOffered || (last.isOffered && earlier.length > 0);
-    const isOld = earlier.length < last.deleted.length;
-    (isOld ? change : become)({ deleted: [...earlier, ...now.deleted], isOffered });
+    change({ deleted: [...earlier, ...now.deleted], isOffered });
   }
   others.onmessage = ({ data }) => {
     if (data === 'tell') others.postMessage(now);
