@@ -62,9 +62,8 @@ export function pageTeardown(ports: PageTeardownPorts) {
   let kept: Promise<unknown> = Promise.resolve();
 
   const step = (name: string, run: () => unknown) => guarded(log, `local-shell ${name}`, run);
-  const eachModule = (words: string, run: (module: PageModule) => void) => {
-    for (const module of modules) step(`${words} (${module.name})`, () => run(module));
-  };
+  const eachModule = (words: string, run: (module: PageModule) => unknown) =>
+    modules.map(module => step(`${words} (${module.name})`, () => run(module)));
   const hideViews = (hidden: boolean) =>
     eachModule(hidden ? 'hide views' : 'show views', module => module.hideViews?.(hidden));
   gate.onBrowserViewHoldChange(held => {
@@ -188,7 +187,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
         hideEverything();
       }
       desktop.windows.insist(deadlineAtMs - clock.elapsed());
-      const asked: unknown[] = modules.map(module => module.beforeLock?.());
+      const asked = eachModule('before the lock', module => module.beforeLock?.());
       if (askWindows) {
         // No page is heard while a PIN is typed above it.
         step('drop the holds', ports.holds.dropAll);
