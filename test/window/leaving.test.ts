@@ -3,7 +3,7 @@ import type { Page } from '../../src/platform/pages.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, touched, xdotool, desktop, windowSizes } = await realViews();
+const { site, open, ask, main, touched, xdotool, desktop, windowSizes, views } = await realViews();
 
 site.serve(
   '/letter',
@@ -163,6 +163,46 @@ test('a page that was closed comes back with its way and what was typed, but no 
     await elsewhere.value("document.querySelector('input').value"),
     elsewhere.canGoBack(),
   ]).toEqual(['', false]);
+});
+
+test('a box that was ticked last of all is ticked again, also in a frame', async () => {
+  const boxes =
+    '<input type="checkbox"><input name="n" type="radio" checked><input name="n" type="radio">';
+  site.serve('/boxes', boxes);
+  site.serve('/framed-boxes', `<title>Boxes</title>${boxes}<iframe src="/boxes"></iframe>`);
+  const ticked = (view: Page) =>
+    view.value(`[document, frames[0].document].map(place =>
+      [...place.querySelectorAll('input')].map(box => Number(box.checked)).join('')).join()`);
+  const view = await open('d', site.url('/framed-boxes'));
+  await expect.poll(() => ticked(view)).toBe('010,010');
+  await view.run(`for (const place of [document, frames[0].document])
+    for (const box of place.querySelectorAll('input')) box.click()`);
+  // The engine hears of it a second later.
+  await wait(systemClock, 1500);
+  await ask('destroy', 'd');
+  const again = await open('d', site.url('/framed-boxes'));
+  await expect.poll(() => ticked(again)).toBe('101,101');
+});
+
+test('what was typed and ticked just before a lock is there after it', async () => {
+  site.serve('/last', '<title>Last</title><input><input type="checkbox">');
+  const view = await open('e', site.url('/last'));
+  await view.run(`{
+    const [field, box] = document.querySelectorAll('input');
+    field.value = 'mine';
+    box.click();
+  }`);
+  await views().beforeLock?.();
+  views().closeViews?.();
+  const again = await open('e', site.url('/last'));
+  const last = () =>
+    again.value(
+      "[...document.querySelectorAll('input')].map(({ value, checked }) => [value, checked])",
+    );
+  await expect.poll(last).toEqual([
+    ['mine', false],
+    ['on', true],
+  ]);
 });
 
 test.each([

@@ -4,11 +4,17 @@ back: after a lock, or since it was closed by mistake.
 """
 
 from addresses import text_of
-from pages.scripts import APART
+from pages.scripts import APART, run_in_every_document
 from pages.written_apart import write_apart
 from qt import QtCore, Signal, is_deleted
 
 MOST_KEPT = 50
+
+# The engine takes up all fields a second after one has changed, but not for a box that is ticked. A field
+# that stands nowhere counts too, and the page cannot see it.
+TAKE_UP_BOXES = """addEventListener('click', () => {
+  document.createElement('input').value = 'changed';
+}, { capture: true })"""
 
 # The engine fills the fields without a word to the page, which would take them for untouched. No
 # `change`: some pages send their form at that.
@@ -22,6 +28,10 @@ TELL_TYPED = """{
 
 # By the names that the main side gave them, the oldest first.
 histories = {}
+
+
+def prepare(page):
+    run_in_every_document(page, TAKE_UP_BOXES, APART, frames=True)
 
 
 class PagesClosing(QtCore.QObject):
