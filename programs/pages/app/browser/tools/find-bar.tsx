@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { SIGNS, Tool } from '../../desk/tool.tsx';
+import { ownDirection } from '../../typing/lines-side.ts';
 import { filled, texts } from '../../words.ts';
 import { useWantedField } from '../keys.ts';
 import type { Search } from '../page/outside-page.ts';
@@ -28,7 +29,7 @@ export function FindBar({ view, search: { text, found } }: FindBarProps) {
       <input
         ref={field}
         class="typed"
-        dir="auto"
+        {...ownDirection(text)}
         aria-label={texts.find}
         placeholder={texts.find}
         maxLength={512}
