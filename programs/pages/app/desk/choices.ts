@@ -9,7 +9,7 @@ interface Choices<Value> {
   readonly become: (value: Value) => unknown;
 }
 
-/** Asks which of them it is to be; the one that holds is marked, and Escape leaves it. */
+/** Asks which of them it is to be. The one that holds is marked, and stays where the person only looks. */
 export async function choose<Value>({ message, choices, now, become }: Choices<Value>) {
   const answers = choices.map(({ words, value }, place) => [place, ticked(words, value === now)]);
   const stays = `${choices.findIndex(({ value }) => value === now)}`;
@@ -18,6 +18,7 @@ export async function choose<Value>({ message, choices, now, become }: Choices<V
     answers: Object.fromEntries(answers),
     main: stays,
     escape: stays,
+    isLight: true,
   });
   const choice = choices[Number(chosen)];
   if (choice && chosen !== stays) await become(choice.value);

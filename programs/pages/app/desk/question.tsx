@@ -17,6 +17,8 @@ export interface Question<Answer extends string> {
   readonly main?: NoInfer<Answer>;
   /** What Escape says, and also the program when it no longer wants to know. */
   readonly escape: NoInfer<Answer>;
+  /** A press beside it says the same. */
+  readonly isLight?: boolean;
   /** Answers by itself when the person need not be asked any more. */
   readonly otherwise?: Promise<NoInfer<Answer>>;
 }
@@ -82,7 +84,7 @@ export function Questions() {
 function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {
   const { message, answers, main = Object.keys(answers)[0] } = question;
   return (
-    <Modal title={message} dismiss={() => answer(question.escape)}>
+    <Modal title={message} dismiss={() => answer(question.escape)} isLight={question.isLight}>
       <div class="buttons">
         {Object.entries(answers).map(([name, words]) => (
           <button
@@ -105,7 +107,7 @@ interface ModalProps {
   /** The person pressed Escape. */
   readonly dismiss: () => void;
   /** It asks nothing: a press beside it dismisses it too. */
-  readonly isLight?: boolean;
+  readonly isLight?: boolean | undefined;
   readonly children: ComponentChildren;
 }
 
