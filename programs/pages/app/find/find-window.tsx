@@ -121,7 +121,11 @@ function Finding(ports: FindPorts) {
                   onClick={() => open(one)}
                 >
                   <Icon drawn={DRAWN[one.room]} size={16} />
-                  {one.room === 'files' ? <FileName name={one.words} /> : <bdi>{one.words}</bdi>}
+                  {one.room === 'files' ? (
+                    <FileName name={one.words} />
+                  ) : (
+                    <bdi dir={one.direction}>{one.words}</bdi>
+                  )}
                 </button>
               </li>
             ))}

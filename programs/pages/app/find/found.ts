@@ -5,6 +5,7 @@ import { wantedFile } from '../files/files-window.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { NotesDesk } from '../notes/notes-desk.ts';
 import { wantedNote } from '../notes/notes-window.tsx';
+import { linesSide } from '../typing/lines-side.ts';
 
 export interface Found {
   readonly id: string;
@@ -13,6 +14,8 @@ export interface Found {
   readonly text: string;
   /** What of it is shown. */
   readonly words: string;
+  /** As the line has it from which they were taken: they may begin with a word of another language. */
+  readonly direction?: 'ltr' | 'rtl';
   readonly open: () => void;
 }
 
@@ -53,6 +56,7 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
       return {
         ...({ id: note.id, room: 'notes', text: note.text } as const),
         words: fromWord(line, words).replace(WITHIN_NUMBER, '$&\u2060'),
+        direction: directionAround(line, note.text),
         open() {
           if (!desk.open('notes')) return;
           notes.bring(note);
@@ -80,6 +84,11 @@ function sentenceWith(text: string, words: string): string {
     .split(/\n|(?<=\D[.!?؟…])\s+(?=\S)/)
     .filter(sentence => sentence.trim() !== '');
   return sentences.find(finds(words)) ?? sentences.find(findsFirst(words)) ?? sentences[0] ?? '';
+}
+
+function directionAround(sentence: string, text: string): 'ltr' | 'rtl' {
+  const line = text.split('\n').find(one => one.includes(sentence)) ?? sentence;
+  return linesSide(line) === 'right' ? 'rtl' : 'ltr';
 }
 
 /** So many words before the one that was looked for leave it in sight. */
