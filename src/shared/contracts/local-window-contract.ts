@@ -109,7 +109,7 @@ export interface Moment {
 }
 
 export type RecordingNotice =
-  'recordingSaved' | 'recordingMaybeNotSaved' | 'recordingNotSaved' | 'recordingLostAtStop';
+  'recordingMaybeNotSaved' | 'recordingNotSaved' | 'recordingLostAtStop';
 
 export interface QuestionCard {
   readonly title: string;

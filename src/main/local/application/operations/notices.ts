@@ -4,7 +4,6 @@ import { isConnectionNotice, type LocalAccessSnapshot } from '../../access/acces
 import type { ApplicationCore } from '../application-core.ts';
 
 const isRecordingNotice = oneOf<RecordingNotice>([
-  'recordingSaved',
   'recordingMaybeNotSaved',
   'recordingNotSaved',
   'recordingLostAtStop',
