@@ -14,7 +14,7 @@ interface LeavingQuestionPorts {
   >;
   readonly idleLock: Pick<
     IdleLockHold,
-    'recordingReported' | 'closeCovers' | 'passBeforeClosing' | 'stopAndLock'
+    'recordingReported' | 'closeCovers' | 'passBeforeClosing' | 'noLockFollows' | 'stopAndLock'
   >;
   readonly questions: RecordingQuestions;
   readonly workGuard: WorkGuard;
@@ -67,6 +67,7 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
       if (idleLock.recordingReported()) {
         if (!(await mayStopRecording('reload'))) return null;
         await idleLock.passBeforeClosing();
+        idleLock.noLockFollows();
       }
       return workGuard.confirmReload(page);
     },
@@ -100,7 +101,10 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
         if (kind === 'quit') workGuard.approveQuit();
         return true;
       }
-      return kind === 'quit' ? workGuard.confirmBeforeQuit() : workGuard.confirmBeforeLock();
+      const { confirmBeforeQuit, confirmBeforeLock } = workGuard;
+      const mayGo = await (kind === 'quit' ? confirmBeforeQuit() : confirmBeforeLock());
+      if (!mayGo || kind !== 'close') idleLock.noLockFollows();
+      return mayGo;
     },
   });
 }

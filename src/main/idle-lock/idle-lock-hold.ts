@@ -215,7 +215,7 @@ export function createIdleLockHold(host: IdleLockHost) {
     if (thenLocks || cover !== null) lockSoon();
     if (failed === null) notice.note('recordingMaybeNotSaved');
     else if (failed > 0) notice.note('recordingNotSaved');
-    else notice.saved();
+    else notice.saved('recordingSaved');
     // What the page reports from now on is another recording.
     if (failed !== null) report.drop();
     changed();
@@ -354,6 +354,9 @@ export function createIdleLockHold(host: IdleLockHost) {
       // Behind a cover no question follows.
       save({ thenLocks: false, ...(cover === null && { restMs: REST_BEFORE_QUESTION_MS }) }),
 
+    /** The person stopped the recording for something else, and knows. */
+    noLockFollows: notice.forgetSaved,
+
     phaseZeroBegins() {
       const askWindows = !passIsFresh();
       phaseZeroOutcome = askWindows && report.current() !== null ? firstCount() : null;
@@ -375,7 +378,7 @@ export function createIdleLockHold(host: IdleLockHost) {
       report.drop();
       dueLock.cancel();
       isLockDue = false;
-      if (isCut && failed === 0) notice.coverEnded();
+      if (isCut && failed === 0) notice.saved(null);
       else if (isCut) notice.note('recordingNotSaved');
       changed();
     },
@@ -386,7 +389,7 @@ export function createIdleLockHold(host: IdleLockHost) {
     // Only once the step that makes it is over does the page exist whole.
     pageMadeWhileCovered: (page: Page) => queueMicrotask(() => cover?.pageMade(page)),
 
-    /** What was lost of a recording, told once after the next unlock. */
+    /** What became of a recording, told once after the next unlock. */
     takeRecordingNotice: () =>
       cover !== null || gate.pageGateEpoch() === null ? null : notice.take(),
     dispose() {

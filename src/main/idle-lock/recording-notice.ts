@@ -32,14 +32,18 @@ export function recordingNotice(marker: CoverMarker | null, log: Log) {
   return Object.freeze({
     coverBegan: setMarker,
     coverEnded: clearMarker,
-    /** The page itself says where it lies. Nothing better takes the place of a loss. */
-    saved() {
-      if (pending !== 'recordingNotSaved') pending = null;
+    /** Nothing better takes the place of a loss. */
+    saved(notice: 'recordingSaved' | null) {
+      if (pending !== 'recordingNotSaved') pending = notice ?? pending;
       clearMarker();
     },
     note(notice: 'recordingMaybeNotSaved' | 'recordingNotSaved') {
       if (pending !== 'recordingNotSaved') pending = notice;
       setMarker();
+    },
+    /** It was no lock that ended the recording. */
+    forgetSaved() {
+      if (pending === 'recordingSaved') pending = null;
     },
     take(): RecordingNotice | null {
       const notice = pending;

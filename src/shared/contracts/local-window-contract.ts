@@ -109,7 +109,7 @@ export interface Moment {
 }
 
 export type RecordingNotice =
-  'recordingMaybeNotSaved' | 'recordingNotSaved' | 'recordingLostAtStop';
+  'recordingSaved' | 'recordingMaybeNotSaved' | 'recordingNotSaved' | 'recordingLostAtStop';
 
 export interface QuestionCard {
   readonly title: string;

@@ -5,7 +5,7 @@ import { desktopShellRig } from './rig.ts';
 
 async function recording(
   answer: (signal: AbortSignal) => Promise<boolean>,
-  { hasOpenEditors = false } = {},
+  { hasOpenEditors = false, mayLock = true } = {},
 ) {
   const asked: string[] = [];
   const workGuard: WorkGuard = {
@@ -15,7 +15,7 @@ async function recording(
     quitAsksFirst() {},
     async confirmBeforeLock() {
       asked.push('unsaved work');
-      return true;
+      return mayLock;
     },
     confirmReload: async () => LEAVE,
     async confirmBeforeQuit() {
@@ -176,6 +176,26 @@ it('closes the pages for a backup only when the person lets the recording go', a
     ['backup', 'backup', 'unsaved work'],
   ]);
 });
+
+it.each([
+  ['close', true, 'recordingSaved'],
+  ['close', false, null],
+  ['backup', true, null],
+] as const)(
+  'says that a lock ended a recording only where one did: %s, %s',
+  async (kind, mayLock, notice) => {
+    const rig = await recording(async () => true, { mayLock });
+    rig.report(['screen-recorder']);
+    const leaving = rig.port.confirmCloseOrQuit(kind);
+    await rig.settle();
+    rig.shell.idleLock.outcome({ failed: 0 }, rig.workspace.page);
+    await rig.clock.advance(60_000);
+    expect(await leaving).toBe(mayLock);
+    rig.lock();
+    rig.setEpoch(2);
+    expect(rig.shell.idleLock.takeRecordingNotice()).toBe(notice);
+  },
+);
 
 it('loads the page anew once it records no more and has kept its work, and then only once', async () => {
   const { shell, port, host, clock, settle, showWorkspace, openOver } = await desktopShellRig();

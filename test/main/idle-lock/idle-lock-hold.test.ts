@@ -131,7 +131,7 @@ describe('a cover', () => {
     await rig.clock.advance(1000);
     expect(rig.locks()).toBe(1);
     rig.unlock();
-    expect(rig.hold.takeRecordingNotice()).toBeNull();
+    expect(rig.hold.takeRecordingNotice()).toBe('recordingSaved');
   });
 
   it('locks without a question to the pages when the recording page is gone', async () => {
@@ -235,7 +235,7 @@ describe('a lock', () => {
 
 describe('what became of a recording', () => {
   it.each<[string, (rig: HoldRig) => unknown, string | null]>([
-    ['saved', rig => rig.saved(0), null],
+    ['saved', rig => rig.saved(0), 'recordingSaved'],
     ['two were not saved', rig => rig.saved(2), 'recordingNotSaved'],
     ['the page did not say', ({ clock }) => clock.advance(45_000), 'recordingMaybeNotSaved'],
     ['the computer went to sleep before', () => {}, 'recordingNotSaved'],
@@ -250,7 +250,7 @@ describe('what became of a recording', () => {
     if (rig.locks() === 0) rig.lock();
     // Whoever waits for the pages goes on at once when a lock came first.
     await stopping;
-    expect(stands()).toBe(notice !== null);
+    expect(stands()).toBe(notice !== 'recordingSaved');
     rig.unlock();
     expect([rig.hold.takeRecordingNotice(), rig.hold.takeRecordingNotice()]).toEqual([
       notice,

@@ -140,11 +140,9 @@ it('names each file once where the list of files comes after the pages had gone'
 });
 
 it('a recording that ended with its page is told as kept, and asks for nothing', async () => {
-  const { kept, clock, otherPage, tasks, broken, shown } = following();
+  const { kept, otherPage, tasks, broken, shown } = following();
   await kept.add('other', new Blob(['1']));
   otherPage.tasks.begin('recording', ['memo']).come();
-  // Where nobody is there, the lock waits so long.
-  await clock.advance(20_000);
   await broken();
   expect(tell.mock.lastCall?.[0]).toMatch(/memo.* is in your files/);
   expect([shown(), tasks.brokenOff()]).toEqual([[], []]);

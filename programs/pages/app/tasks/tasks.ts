@@ -39,8 +39,7 @@ interface TasksPorts {
 /** What is over sooner is not worth a word to the workspace. */
 const SHORT_MS = 300;
 const RETRY_MS = 2_000;
-/** Where nobody is there, the lock that ends a recording comes 20 seconds after it is kept. */
-const READ_MS = 30_000;
+const READ_MS = 8_000;
 /** The last word of a page may come after its end, and a download goes on with the next one. */
 const LAST_WORD_MS = 1_000;
 

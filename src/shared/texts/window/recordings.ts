@@ -5,6 +5,11 @@ export const RECORDING_TEXTS = {
   noticeTitle: p('הודעה', 'A message', 'رسالة'),
   removeOldComputer: p('הסרת הרישום הישן', 'Remove the old registration', 'إزالة التسجيل القديم'),
   recordingNoticeTitle: p('לגבי ההקלטה שלך', 'About your recording', 'بخصوص تسجيلك'),
+  recordingSaved: p(
+    'ההקלטה שהייתה פעילה כש-Kelvora ננעלה נמצאת בקבצים שלך.',
+    'The recording that was running when Kelvora locked is in your files.',
+    'التسجيل الذي كان جاريًا عندما قُفل Kelvora موجود في ملفاتك.',
+  ),
   recordingMaybeNotSaved: p(
     'ייתכן שהקלטה לא נשמרה כש-Kelvora ננעלה.',
     'A recording may not have been saved when Kelvora locked.',

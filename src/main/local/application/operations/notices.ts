@@ -4,6 +4,7 @@ import { isConnectionNotice, type LocalAccessSnapshot } from '../../access/acces
 import type { ApplicationCore } from '../application-core.ts';
 
 const isRecordingNotice = oneOf<RecordingNotice>([
+  'recordingSaved',
   'recordingMaybeNotSaved',
   'recordingNotSaved',
   'recordingLostAtStop',
