@@ -4,12 +4,6 @@ import { LOCAL_HOP_HEADER, secretHeaderValue } from '../../src/shared/contracts/
 import { loopbackHttp } from '../../src/shared/loopback-http.ts';
 import { sameSecret } from '../../src/shared/secret-bytes.ts';
 
-interface LoopbackServer {
-  readonly port: number;
-  /** Takes no more requests and cuts what is still open. */
-  close(): Promise<void>;
-}
-
 export interface LoopbackOptions {
   /** What every request must carry: nobody else on this computer may ask. */
   readonly hop: Uint8Array;
@@ -17,12 +11,11 @@ export interface LoopbackOptions {
   readonly upgrade?: (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 }
 
-/** Serves plain HTTP on a free loopback port to those who know the hop secret. */
-export async function serveLoopback({
-  hop,
-  answer,
-  upgrade,
-}: LoopbackOptions): Promise<LoopbackServer> {
+/**
+ * Serves plain HTTP on a free loopback port to those who know the hop secret. `close` takes no more
+ * requests and cuts what is still open.
+ */
+export async function serveLoopback({ hop, answer, upgrade }: LoopbackOptions) {
   const secret = secretHeaderValue(hop);
   // A header given twice arrives joined by a comma and so differs as well.
   const admitted = (request: IncomingMessage) => {

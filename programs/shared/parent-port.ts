@@ -3,28 +3,24 @@ import { listenerList } from '../../src/shared/listeners.ts';
 import { hasExactly, isRecord } from '../../src/shared/strict-read.ts';
 
 /** The message port between a local program and the main side that started it. */
-export interface ParentPort {
-  /** Plain values only; a message to a main side that is gone is lost. */
-  post(message: unknown): void;
-  /** Hears every message with its byte arrays restored; answers the removal. */
-  onMessage(listener: (message: unknown) => void): () => void;
-  /** The main side is gone: nobody is left to serve. */
-  onGone(listener: () => void): () => void;
-}
+export type ParentPort = ReturnType<typeof parentPort>;
 
 type ParentProcess = Pick<NodeJS.Process, 'on' | 'send'>;
 
-export function parentPort(parent: ParentProcess = process): ParentPort {
+export function parentPort(parent: ParentProcess = process) {
   const heard = listenerList<[unknown]>();
   const gone = listenerList();
   parent.on('message', (message: unknown) => heard.tell(decodeFromChannel(message)));
   parent.on('disconnect', () => gone.tell());
   return Object.freeze({
+    /** Plain values only; a message to a main side that is gone is lost. */
     post(message: unknown) {
       // Without the callback a closed channel would raise an error event that ends the program.
       parent.send?.(message, undefined, undefined, () => {});
     },
+    /** Hears every message with its byte arrays restored; answers the removal. */
     onMessage: heard.add,
+    /** The main side is gone: nobody is left to serve. */
     onGone: gone.add,
   });
 }

@@ -3,12 +3,12 @@ import { LOOPBACK_ADDRESS } from '../shared/contracts/local-constants.ts';
 import type { Log } from '../shared/guarded.ts';
 import { once } from '../shared/queues.ts';
 import { DesktopError } from './desktop-error.ts';
-import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
+import { type Cancellable, cancellable, emitter, heard } from './events.ts';
 import { HOST_LOSSES, type Host, type HostLoss } from './host.ts';
 import { type InstanceLock, takeInstanceLock } from './instance-lock.ts';
 import { computerPlace, country, type PlaceName, preferredLanguages } from './places.ts';
 import type { DesktopWords } from './protocol/records.ts';
-import { OWN_COMMAND, type ProgramCommand, startAfterEnd } from './relaunch.ts';
+import { OWN_COMMAND, startAfterEnd } from './relaunch.ts';
 import type { WindowKeeper } from './windows.ts';
 
 type OwnFolder = 'userData' | 'sessionData' | 'logs';
@@ -32,68 +32,9 @@ export interface ApplicationEvents {
 }
 
 /** Those the program was started with and, over them, those appended. */
-export interface Switches {
-  has(name: string): boolean;
-  /** "" when there is none. */
-  value(name: string): string;
-  /** For the web engine too, which reads them when the program gets ready. */
-  append(name: string, value: string): void;
-}
+export type Switches = Application['switches'];
 
-export interface Application extends Heard<ApplicationEvents> {
-  readonly platform: NodeJS.Platform;
-  readonly version: string;
-  readonly packaged: boolean;
-  /** Starts this very program, when its own arguments follow. */
-  readonly command: ProgramCommand;
-  readonly resources: string;
-  /** What the program was started with, without the executable and the entry. */
-  readonly args: readonly string[];
-  readonly switches: Switches;
-
-  name(): string;
-  setName(name: string): void;
-  /** The person's languages, the preferred one first, such as `he-IL`. */
-  languages(): readonly string[];
-  /** Two upper-case letters, or "" when the system names none. */
-  country(): string;
-  folder(name: FolderName): string;
-  /** Before the program is ready. */
-  setFolder(name: OwnFolder, path: string): void;
-
-  isReady(): boolean;
-  /** The program gets ready at the first call, once all that holds it has settled. */
-  whenReady(): Promise<void>;
-  /** Keeps the program from getting ready until the work has ended, well or not. */
-  holdReady(work: Promise<unknown>): void;
-
-  /** One program for each `userData` folder; `unheard`: whoever holds it cannot be told of this start. */
-  requestLock(log?: Log): Promise<'taken' | 'told' | 'unheard'>;
-  hasLock(): boolean;
-
-  /**
-   * `before-quit`; every window's page and then its `close`; `will-quit`; `quit`; the process's own
-   * exit event. One refusal ends the attempt silently.
-   */
-  quit(): void;
-  /** Ends at once: only the process's own exit event still comes. */
-  exit(code: number): void;
-  /** Starts the program again once this process has ended; with this run's arguments when none are given. */
-  relaunch(options?: { readonly args?: readonly string[] }): void;
-  /** The number on the application's icon; 0 takes it away. */
-  setBadge(count: number): void;
-  /** Brings the program before all others; only macOS knows of that. */
-  activate(): void;
-  /** macOS: its icon jumps until the person comes, or the answered end is called. */
-  bounce(): () => void;
-  /**
-   * Such as `he`: in which the computer's file dialogs speak, where they are the program's own. The
-   * words are for what the desktop asks by itself.
-   */
-  setLanguage(language: string, words: DesktopWords): void;
-  /** How large letters are in all that the desktop shows by itself; 1: in the computer's own size. */
-  setLetters(size: number): void;
-}
+export type Application = ReturnType<typeof createApplication>['application'];
 
 /** What only the build or the package knows. */
 export interface ProgramFacts {
@@ -230,17 +171,21 @@ export function createApplication({
   });
 
   return Object.freeze({
-    application: Object.freeze<Application>({
+    application: Object.freeze({
       ...heard(events),
       platform: process.platform,
       version: facts.version,
       packaged: facts.packaged,
       resources: facts.resources,
+      /** Starts this very program, when its own arguments follow. */
       command: OWN_COMMAND,
+      /** What the program was started with, without the executable and the entry. */
       args,
       switches: Object.freeze({
         has: (asked: string) => engineSwitches.has(asked) || given.has(asked),
+        /** "" when there is none. */
         value: (asked: string) => engineSwitches.get(asked) ?? given.get(asked) ?? '',
+        /** For the web engine too, which reads them when the program gets ready. */
         append(asked: string, value: string) {
           requireUnready();
           engineSwitches.set(asked, value);
@@ -251,21 +196,27 @@ export function createApplication({
         requireUnready();
         name = next;
       },
+      /** The person's languages, the preferred one first, such as `he-IL`. */
       languages: preferredLanguages,
+      /** Two upper-case letters, or "" when the system names none. */
       country,
       folder,
+      /** Before the program is ready. */
       setFolder(which: OwnFolder, path: string) {
         requireUnready();
         folders[which] = path;
       },
       isReady: () => isReady,
+      /** The program gets ready at the first call, once all that holds it has settled. */
       whenReady() {
         ready ??= getReady();
         return ready;
       },
+      /** Keeps the program from getting ready until the work has ended, well or not. */
       holdReady(work: Promise<unknown>) {
         holds.push(work);
       },
+      /** One program for each `userData` folder; `unheard`: whoever holds it cannot be told of this start. */
       async requestLock(log: Log = () => {}) {
         const tell = (started: readonly string[]) => events.tell('second-start', started);
         const taken = lock ?? (await takeInstanceLock(folder('userData'), args, tell, { log }));
@@ -275,24 +226,40 @@ export function createApplication({
         return 'taken';
       },
       hasLock: () => lock !== null,
+      /**
+       * `before-quit`; every window's page and then its `close`; `will-quit`; `quit`; the process's own exit
+       * event. One refusal ends the attempt silently.
+       */
       quit,
+      /** Ends at once: only the process's own exit event still comes. */
       exit,
+      /**
+       * Starts the program again once this process has ended; with this run's arguments when none are given.
+       */
       relaunch({ args: next = args } = {}) {
         process.once('exit', () => startAfterEnd(next));
       },
+      /** Brings the program before all others; only macOS knows of that. */
       activate: () => host.tell('app.activate', {}),
+      /** macOS: its icon jumps until the person comes, or the answered end is called. */
       bounce() {
         host.tell('app.bounce', { on: true });
         return once(() => host.tell('app.bounce', { on: false }));
       },
+      /** The number on the application's icon; 0 takes it away. */
       setBadge(next: number) {
         if (next !== badge) host.tell('app.badge', { count: next });
         badge = next;
       },
+      /**
+       * Such as `he`: in which the computer's file dialogs speak, where they are the program's own. The words
+       * are for what the desktop asks by itself.
+       */
       setLanguage(next: string, words: DesktopWords) {
         if (next !== language) host.tell('app.language', { language: next, words });
         language = next;
       },
+      /** How large letters are in all that the desktop shows by itself; 1: in the computer's own size. */
       setLetters: (size: number) => host.tell('app.letters', { size }),
     }),
     /** The last window is gone. */

@@ -3,20 +3,16 @@ import type { ClipboardText } from './protocol/records.ts';
 
 export type { ClipboardText };
 
-export interface Clipboard {
-  /** The texts that it offers, each under its media type. */
-  read(): Promise<readonly ClipboardText[]>;
-  /** Replaces all. */
-  write(items: readonly ClipboardText[]): Promise<void>;
-  clear(): Promise<void>;
-}
+export type Clipboard = ReturnType<typeof createClipboard>;
 
-export function createClipboard(host: Host): Clipboard {
+export function createClipboard(host: Host) {
   const write = async (items: readonly ClipboardText[]) => {
     await host.call('clipboard.write', { items });
   };
   return Object.freeze({
+    /** The texts that it offers, each under its media type. */
     read: () => host.call('clipboard.read', {}),
+    /** Replaces all. */
     write,
     clear: () => write([]),
   });

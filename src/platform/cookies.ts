@@ -1,15 +1,9 @@
-import { type Emitter, emitter, type Heard, heard } from './events.ts';
+import { type Emitter, emitter, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { HostEvents } from './protocol/events.ts';
 import type { CookieFacts } from './protocol/records.ts';
 
-export interface Cookies extends Heard<CookieEvents> {
-  all(): Promise<readonly StoredCookie[]>;
-  /** The change is told before this resolves. */
-  set(cookie: NewCookie): Promise<void>;
-  remove(url: string, name: string): Promise<void>;
-  clear(): Promise<void>;
-}
+export type Cookies = ReturnType<typeof sessionCookies>['cookies'];
 
 export interface NewCookie {
   readonly url: string;
@@ -50,7 +44,7 @@ export type CookieCause = 'explicit' | 'overwrite' | 'expired';
 export function sessionCookies(host: Host, session: number, now: () => number) {
   const events: Emitter<CookieEvents> = emitter();
   return Object.freeze({
-    cookies: Object.freeze<Cookies>({
+    cookies: Object.freeze({
       ...heard(events),
       async all() {
         const cookies = await host.call('cookies.all', { session });
@@ -59,6 +53,7 @@ export function sessionCookies(host: Host, session: number, now: () => number) {
           ...(expires !== null && { expirationDate: expires / 1000 }),
         }));
       },
+      /** The change is told before this resolves. */
       async set({ url, expirationDate, ...cookie }: NewCookie) {
         const expires = expirationDate === undefined ? null : expirationDate * 1000;
         const defaults = { path: '/', secure: false, httpOnly: false, sameSite: 'lax' } as const;

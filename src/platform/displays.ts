@@ -1,16 +1,10 @@
-import { emitter, type Heard, heard } from './events.ts';
+import { emitter, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { Bounds, DisplayFacts } from './protocol/records.ts';
 
 export type Display = DisplayFacts;
 
-export interface Displays extends Heard<{ changed: readonly [] }> {
-  /** In the system's order. */
-  all(): readonly Display[];
-  primary(): Display;
-  /** The one that holds the largest part of it, else the nearest. */
-  matching(bounds: Bounds): Display;
-}
+export type Displays = ReturnType<typeof createDisplays>;
 
 /** What holds until the host has told of the true ones. */
 const NONE: Display = Object.freeze({
@@ -22,7 +16,7 @@ const NONE: Display = Object.freeze({
   primary: true,
 });
 
-export function createDisplays(host: Host): Displays {
+export function createDisplays(host: Host) {
   const events = emitter<{ changed: readonly [] }>();
   let all: readonly Display[] = [];
 
@@ -35,8 +29,10 @@ export function createDisplays(host: Host): Displays {
 
   return Object.freeze({
     ...heard(events),
+    /** In the system's order. */
     all: () => all,
     primary: () => all.find(({ primary }) => primary) ?? all[0] ?? NONE,
+    /** The one that holds the largest part of it, else the nearest. */
     matching(bounds: Bounds) {
       const ranked = all
         .map(display => ({ display, shared: overlap(display.bounds, bounds) }))

@@ -2,17 +2,13 @@ import { freemem, totalmem } from 'node:os';
 import { programs } from './programs.ts';
 
 /** In bytes. */
-export interface Memory {
-  /** What this process and all that it has started hold; Windows tells of this one alone. */
-  ofProgram(): Promise<number>;
-  /** `free`: what programs could still have without anything being written to the disk for it. */
-  ofComputer(): { readonly total: number; readonly free: number };
-}
+export type Memory = typeof memory;
 
 const PROCESSES = ['/bin/ps', ['-A', '-o', 'pid=', '-o', 'ppid=', '-o', 'rss=']] as const;
 const LIMITS = { limitMs: 2_000, maxOutputBytes: 2 ** 20 };
 
-export const memory: Memory = Object.freeze({
+export const memory = Object.freeze({
+  /** What this process and all that it has started hold; Windows tells of this one alone. */
   async ofProgram() {
     const own = process.memoryUsage.rss();
     // There a list with the parents takes a second of a whole processor.
@@ -20,6 +16,7 @@ export const memory: Memory = Object.freeze({
     const { stdout } = await programs.run(...PROCESSES, LIMITS);
     return own + memoryBelow(process.pid, stdout);
   },
+  /** `free`: what programs could still have without anything being written to the disk for it. */
   ofComputer: () => ({ total: totalmem(), free: freemem() }),
 });
 

@@ -4,15 +4,7 @@ import type { Window } from './windows.ts';
 
 export type { MenuRole } from './protocol/records.ts';
 
-export interface Menus {
-  /** Its shortcuts work in every window; null takes it away. */
-  setApplicationMenu(rows: readonly MenuRow[] | null): void;
-  applicationMenu(): readonly MenuRow[] | null;
-  /** What the `about` row tells besides the program's name. */
-  setAboutPanel(options: AboutPanelOptions): void;
-  /** At the pointer. */
-  popup(rows: readonly MenuRow[], window?: Window): void;
-}
+export type Menus = ReturnType<typeof createMenus>['menus'];
 
 interface AboutPanelOptions {
   readonly applicationVersion: string;
@@ -84,7 +76,8 @@ export function createMenus(host: Host) {
   }
 
   return Object.freeze({
-    menus: Object.freeze<Menus>({
+    menus: Object.freeze({
+      /** Its shortcuts work in every window; null takes it away. */
       setApplicationMenu(rows: readonly MenuRow[] | null) {
         forget(currentItems);
         const numbers: number[] = [];
@@ -93,8 +86,10 @@ export function createMenus(host: Host) {
         currentItems = numbers;
       },
       applicationMenu: () => current,
+      /** What the `about` row tells besides the program's name. */
       setAboutPanel: ({ applicationVersion, version }: AboutPanelOptions) =>
         host.tell('menu.about', { version: `${applicationVersion} (${version})` }),
+      /** At the pointer. */
       popup: (rows: readonly MenuRow[], window?: Window) => popup(rows, window ?? null),
     }),
     popup,

@@ -1,5 +1,5 @@
 import { succeeds } from '../shared/guarded.ts';
-import { type Emitter, emitter, type Heard, heard } from './events.ts';
+import { type Emitter, emitter, heard } from './events.ts';
 import type { Host } from './host.ts';
 
 export type Notifications = ReturnType<typeof createNotifications>;
@@ -24,11 +24,7 @@ interface NotificationEvents {
   close: readonly [];
 }
 
-export interface Notification extends Heard<NotificationEvents> {
-  /** False: the desktop shows none now. */
-  show(): Promise<boolean>;
-  close(): void;
-}
+export type Notification = ReturnType<Notifications['create']>;
 
 export function createNotifications(host: Host) {
   const shown = new Map<number, Emitter<NotificationEvents>>();
@@ -54,12 +50,13 @@ export function createNotifications(host: Host) {
 
   return Object.freeze({
     supported: () => areSupported,
-    create({ title, body, silent = false, ...options }: NotificationOptions): Notification {
+    create({ title, body, silent = false, ...options }: NotificationOptions) {
       lastNotification += 1;
       const notification = lastNotification;
       const events = emitter<NotificationEvents>();
       return Object.freeze({
         ...heard(events),
+        /** False: the desktop shows none now. */
         async show() {
           shown.set(notification, events);
           const wanted = {

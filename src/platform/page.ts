@@ -6,7 +6,7 @@ import { parseJson } from '../shared/strict-read.ts';
 import { bridgeScripts, secretWord, sentTexts } from './bridge/messages.ts';
 import { speaker } from './bridge/speaker.ts';
 import { DesktopError } from './desktop-error.ts';
-import { cancellable, emitter, type Heard, heard } from './events.ts';
+import { cancellable, emitter, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
 import { allBytes } from './many-bytes.ts';
 import type { PageEvents, WantedWindow } from './page-events.ts';
@@ -42,96 +42,7 @@ interface LoadOptions {
 }
 
 /** Questions about a destroyed page are answered; anything else asked of it throws `DESKTOP_GONE`. */
-export interface Page extends Heard<PageEvents> {
-  /** Never used again in a run. */
-  readonly id: number;
-  readonly session: Session;
-  /** The page has this bridge script; "" without one. */
-  readonly bridgeScript: string;
-  isDestroyed(): boolean;
-  isCrashed(): boolean;
-  isLoading(): boolean;
-  /** "" before the first load. */
-  url(): string;
-  title(): string;
-  /** Its server answered with an error such as 404, with a page or without. */
-  isError(): boolean;
-
-  /** Resolves when the page has loaded; rejects with a `LoadError`. */
-  load(url: string, options?: LoadOptions): Promise<void>;
-  loadFile(
-    path: string,
-    options?: { readonly query?: Readonly<Record<string, string>> },
-  ): Promise<void>;
-  reload(options?: { readonly ignoringCache?: boolean }): void;
-  stop(): void;
-  canGoBack(): boolean;
-  canGoForward(): boolean;
-  back(): void;
-  forward(): void;
-
-  /** Heard by the bridge script, in the order sent. Many bytes are read while they go. */
-  send(channel: string, ...values: readonly unknown[]): void;
-  focus(): void;
-  /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
-  correct(word: string): void;
-  zoom(): number;
-  setZoom(factor: number): void;
-  isAudible(): boolean;
-  isMuted(): boolean;
-  setMuted(muted: boolean): void;
-  /** False: the page runs at full speed, and believes itself seen, also where nobody sees it. */
-  setBackgroundThrottling(on: boolean): void;
-  /** Runs a script among the page's own. */
-  run(script: string): Promise<void>;
-  /**
-   * What an expression comes to among the page's own scripts, as JSON carries it; null where it fails.
-   * They may have changed whatever it uses, but not what stands in the document, if it is read `apart`.
-   */
-  value(expression: string, options?: { readonly apart?: boolean }): Promise<unknown>;
-
-  /** For one that hangs: nothing that it is asked would reach it. `process-gone` follows. */
-  endProcess(): void;
-
-  /**
-   * False: the page or a listener of `unload-refused` wants it to stay. It stays either way. One that
-   * says nothing for long lets go, or, if it must answer, is waited for without an end.
-   */
-  askToClose(options?: { readonly mustAnswer?: boolean }): Promise<boolean>;
-
-  /**
-   * Whether it may be closed, as the person says above a page that would lose something: they should
-   * see it. It goes on as it was either way. `unattended`: such a page stays, and nobody is asked.
-   */
-  askToLeave(options?: { readonly unattended?: boolean }): Promise<boolean>;
-
-  /**
-   * Whether the page may have a key, asked before it hears it; never for plain writing. Null: it
-   * has them all.
-   */
-  setKeyRule(rule: KeyRule | null): void;
-
-  /** Answers the number under which `found` tells the results; the same text again goes on. */
-  find(
-    text: string,
-    options?: { readonly forward?: boolean; readonly matchCase?: boolean },
-  ): number;
-  endFind(then: 'clear' | 'keep' | 'activate'): void;
-  /** As if the person had saved the address from the page. */
-  download(url: string): void;
-
-  printToPdf(options?: PdfOptions): Promise<Uint8Array>;
-  /** Rejects with a `PrintError`, also when the person cancels. */
-  print(options?: PrintOptions): Promise<void>;
-  /** What it shows now, as a file. A JPEG is made at once, a PNG is exact. */
-  capture(format?: 'PNG' | 'JPEG'): Promise<Uint8Array>;
-
-  /**
-   * Lets the person drag a file out of the page, shown as this picture, while they hold the button.
-   * Ends with the drop, and answers whether another program took it.
-   */
-  drag(file: string, picture: string): Promise<boolean>;
-}
+export type Page = ReturnType<typeof openPage>['page'];
 
 export interface PagePorts {
   readonly host: Host;
@@ -217,17 +128,22 @@ export function openPage(
     );
   }
 
-  const page: Page = Object.freeze({
+  const page = Object.freeze({
     ...heard(events),
+    /** Never used again in a run. */
     id,
     session: owner,
+    /** The page has this bridge script; "" without one. */
     bridgeScript,
     isDestroyed: () => state.destroyed,
     isCrashed: () => state.crashed,
     isLoading: () => loads.isLoading(),
+    /** "" before the first load. */
     url: () => state.url,
     title: () => state.title,
+    /** Its server answered with an error such as 404, with a page or without. */
     isError: () => state.isError,
+    /** Resolves when the page has loaded; rejects with a `LoadError`. */
     load,
     loadFile(path: string, { query = {} }: { query?: Readonly<Record<string, string>> } = {}) {
       const url = pathToFileURL(path);
@@ -241,11 +157,13 @@ export function openPage(
     canGoForward: () => state.canGoForward,
     back: () => go('back'),
     forward: () => go('forward'),
+    /** Heard by the bridge script, in the order sent. Many bytes are read while they go. */
     send(channel: string, ...values: readonly unknown[]) {
       requireAlive();
       say(sentTexts(channel, values));
     },
     focus: () => order('page.focus', {}),
+    /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
     correct: (word: string) => order('page.correct', { word }),
     zoom: () => state.zoom,
     setZoom(zoom: number) {
@@ -258,42 +176,69 @@ export function openPage(
       order('page.set', { muted });
       state.muted = muted;
     },
+    /** False: the page runs at full speed, and believes itself seen, also where nobody sees it. */
     setBackgroundThrottling: (throttled: boolean) => order('page.set', { throttled }),
+    /** For one that hangs: nothing that it is asked would reach it. `process-gone` follows. */
     endProcess: () => order('page.end-process', {}),
+    /** Runs a script among the page's own. */
     async run(script: string) {
       await ask('page.run', { script: `${script}\n;''` });
     },
+    /**
+     * What an expression comes to among the page's own scripts, as JSON carries it; null where it fails. They
+     * may have changed whatever it uses, but not what stands in the document, if it is read `apart`.
+     */
     async value(expression: string, { apart = false }: { readonly apart?: boolean } = {}) {
       const text = await ask('page.run', { script: `JSON.stringify((${expression}\n))`, apart });
       return parseJson(text ?? '') ?? null;
     },
+    /**
+     * False: the page or a listener of `unload-refused` wants it to stay. It stays either way. One that says
+     * nothing for long lets go, or, if it must answer, is waited for without an end.
+     */
     async askToClose({ mustAnswer = false }: { readonly mustAnswer?: boolean } = {}) {
       // A page that has nothing to say any more cannot hold its window.
       return state.crashed || ask('page.ask-to-close', { mustAnswer }).catch(() => true);
     },
+    /**
+     * Whether it may be closed, as the person says above a page that would lose something: they should see
+     * it. It goes on as it was either way. `unattended`: such a page stays, and nobody is asked.
+     */
     askToLeave: async ({ unattended = false }: { readonly unattended?: boolean } = {}) =>
       state.url === '' ||
       state.crashed ||
       ask('page.ask-to-leave', { unattended }).catch(() => true),
+    /**
+     * Whether the page may have a key, asked before it hears it; never for plain writing. Null: it has them
+     * all.
+     */
     setKeyRule(rule: KeyRule | null) {
       order('page.set', { asksKeys: rule !== null });
       keyRule = rule;
     },
+    /** Answers the number under which `found` tells the results; the same text again goes on. */
     find(text: string, { forward = true, matchCase = false } = {}) {
       lastSearch += 1;
       order('page.find', { search: lastSearch, text, forward, matchCase });
       return lastSearch;
     },
     endFind: (then: 'clear' | 'keep' | 'activate') => order('page.end-find', { then }),
+    /** As if the person had saved the address from the page. */
     download: (url: string) => order('page.download', { url }),
     printToPdf: async (options: PdfOptions = {}) =>
       allBytes(host, await papers.run(() => ask('page.pdf', pdfOrder(options)))),
+    /** Rejects with a `PrintError`, also when the person cancels. */
     async print(options: PrintOptions = {}) {
       const outcome = await papers.run(() => ask('page.print', printOrder(options)));
       if (outcome !== 'printed') throw new PrintError(outcome);
     },
+    /** What it shows now, as a file. A JPEG is made at once, a PNG is exact. */
     capture: async (format: 'PNG' | 'JPEG' = 'PNG') =>
       allBytes(host, await ask('page.picture', { format })),
+    /**
+     * Lets the person drag a file out of the page, shown as this picture, while they hold the button. Ends
+     * with the drop, and answers whether another program took it.
+     */
     drag: async (file: string, picture: string) => ask('page.drag', { file, picture }),
   });
 

@@ -1,5 +1,5 @@
 import type { Texts } from './bridge/parcels.ts';
-import { cancellable, emitter, type Heard, heard } from './events.ts';
+import { cancellable, emitter, heard } from './events.ts';
 import { openPage, type Page, type PageOptions, type PagePorts, writtenUrl } from './page.ts';
 import type { WantedWindow } from './page-events.ts';
 import { LoadError } from './page-loads.ts';
@@ -18,10 +18,7 @@ export type { LoadError } from './page-loads.ts';
 export type { PdfOptions, PrintOptions } from './paper.ts';
 export type { Margins, PaperSize } from './protocol/records.ts';
 
-export interface Pages extends Heard<{ created: readonly [page: Page] }> {
-  /** Of windows and of embedded views. */
-  all(): readonly Page[];
-}
+export type Pages = ReturnType<typeof createPages>['pages'];
 
 export interface DestroyOptions {
   /** A later page may take its place, with what was typed here: see `resumes`. */
@@ -124,8 +121,9 @@ export function createPages(ports: PagePorts) {
   }
 
   return Object.freeze({
-    pages: Object.freeze<Pages>({
+    pages: Object.freeze({
       ...heard(announcements),
+      /** Of windows and of embedded views. */
       all: () => [...controls.values()].map(({ page }) => page),
     }),
     create(options: PageOptions = {}) {

@@ -18,12 +18,7 @@ export type { SchemeAnswer, SchemeHandler, SchemeRequest } from './private-schem
 export type { StorageKind } from './protocol/records.ts';
 export type { HeaderRule, RequestFacts, RequestFilter } from './request-rules.ts';
 
-export interface Sessions extends Heard<{ created: readonly [session: Session] }> {
-  /** Belongs to pages that name no other. */
-  readonly default: Session;
-  /** The same object for the same name; `persist:` before it keeps the data on disk. */
-  fromPartition(name: string): Session;
-}
+export type Sessions = ReturnType<typeof createSessions>['sessions'];
 
 export interface Session extends Heard<SessionEvents> {
   readonly partition: string;
@@ -181,11 +176,13 @@ export function createSessions(ports: SessionPorts) {
   };
 
   return Object.freeze({
-    sessions: Object.freeze<Sessions>({
+    sessions: Object.freeze({
       ...heard(announcements),
+      /** Belongs to pages that name no other. */
       get default() {
         return fromPartition('');
       },
+      /** The same object for the same name; `persist:` before it keeps the data on disk. */
       fromPartition,
     }),
     numberOf: (session: Session) => controlOf(session).number,

@@ -1,5 +1,5 @@
 import { DesktopError } from './desktop-error.ts';
-import { type Emitter, emitter, type Heard, heard } from './events.ts';
+import { type Emitter, emitter, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { MenuKeeper, MenuRow } from './menus.ts';
 
@@ -25,13 +25,7 @@ interface TrayEvents {
   'right-click': readonly [];
 }
 
-export interface Tray extends Heard<TrayEvents> {
-  setPicture(picture: Picture): void;
-  setToolTip(text: string): void;
-  popUpMenu(rows: readonly MenuRow[]): void;
-  isDestroyed(): boolean;
-  destroy(): void;
-}
+export type Tray = ReturnType<Trays['create']>;
 
 export function createTrays(host: Host, menus: MenuKeeper) {
   const trays = new Map<number, Emitter<TrayEvents>>();
@@ -44,7 +38,7 @@ export function createTrays(host: Host, menus: MenuKeeper) {
   return Object.freeze({
     /** Whether the desktop shows such icons now. */
     hasPlace: () => host.call('tray.has-place', {}),
-    create(picture: Picture, tooltip: string): Tray {
+    create(picture: Picture, tooltip: string) {
       lastTray += 1;
       const tray = lastTray;
       const events = emitter<TrayEvents>();

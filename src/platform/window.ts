@@ -1,9 +1,9 @@
 import { singleFlight } from '../shared/queues.ts';
 import { DesktopError } from './desktop-error.ts';
-import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
+import { type Cancellable, cancellable, emitter, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
 import type { Page, PageKeeper, PageOptions } from './pages.ts';
-import type { Bounds, Size, WindowAction, WindowState } from './protocol/records.ts';
+import type { Bounds, WindowAction, WindowState } from './protocol/records.ts';
 import type { EmbeddedView } from './views.ts';
 import { windowState } from './window-state.ts';
 
@@ -56,64 +56,7 @@ export type ShowingCall =
   | 'flashFrame';
 
 /** Questions about a destroyed window are answered; anything else asked of it throws `DESKTOP_GONE`. */
-export interface Window extends Heard<WindowEvents> {
-  /** Never used again in a run. */
-  readonly id: number;
-  readonly page: Page;
-
-  show(): void;
-  /** Shows it without taking the focus. */
-  showInactive(): void;
-  hide(): void;
-  focus(): void;
-  moveTop(): void;
-  minimize(): void;
-  maximize(): void;
-  /** From minimized or maximized. */
-  restore(): void;
-  /** Takes effect later, told by `enter-full-screen` and `leave-full-screen`. */
-  setFullScreen(on: boolean): void;
-  /** Fills the screen at once, without a desktop space of its own and without telling anybody. */
-  setSimpleFullScreen(on: boolean): void;
-
-  isDestroyed(): boolean;
-  isVisible(): boolean;
-  isMinimized(): boolean;
-  isMaximized(): boolean;
-  isFullScreen(): boolean;
-  isSimpleFullScreen(): boolean;
-  isFocused(): boolean;
-  isEnabled(): boolean;
-  parent(): Window | null;
-  bounds(): Bounds;
-  minimumSize(): Size;
-
-  setBounds(bounds: Partial<Bounds>): void;
-  setTitle(title: string): void;
-  /** A window that is not enabled takes no input. */
-  setEnabled(enabled: boolean): void;
-  setAlwaysOnTop(on: boolean): void;
-  /** On a Mac, also over a program that fills the screen. */
-  setOnAllSpaces(on: boolean): void;
-  /** Keeps the window out of screen captures; rejects where the computer cannot do that. */
-  setContentProtection(on: boolean): Promise<void>;
-  flashFrame(on: boolean): void;
-  /** 0 to 1 on the window's button in the taskbar; below 0 takes it away. */
-  setProgress(fraction: number): void;
-  /** Windows: a small PNG picture on that button, and what it says; null takes it away. */
-  setOverlay(picture: Uint8Array | null, description: string): void;
-
-  /** Puts the view on top of the page and all other views; one from another window moves here alive. */
-  addView(view: EmbeddedView): void;
-  removeView(view: EmbeddedView): void;
-  /** The lowest first. */
-  views(): readonly EmbeddedView[];
-
-  /** Asks the page, then the listeners of `close`. */
-  close(): void;
-  /** Asks nobody; `closed` still comes. */
-  destroy(): void;
-}
+export type Window = ReturnType<typeof openWindow>['window'];
 
 export interface WindowEvents {
   close: readonly [event: Cancellable];
@@ -256,11 +199,13 @@ export function openWindow(
     onEnd(() => events.tell('closed'));
   }
 
-  const window: Window = Object.freeze({
+  const window = Object.freeze({
     ...heard(events),
+    /** Never used again in a run. */
     id,
     page,
     show: unlessRefused('show', () => comeUp('show', { visible: true, minimized: false })),
+    /** Shows it without taking the focus. */
     showInactive: unlessRefused('showInactive', () => comeUp('show-inactive', { visible: true })),
     hide() {
       const { bounds, visible, minimized } = state.now();
@@ -271,12 +216,15 @@ export function openWindow(
     moveTop: unlessRefused('moveTop', () => act('raise')),
     minimize: unlessRefused('minimize', () => act('minimize', { minimized: true, focused: false })),
     maximize: unlessRefused('maximize', () => act('maximize', { maximized: true })),
+    /** From minimized or maximized. */
     restore: unlessRefused('restore', () =>
       act('restore', state.now().minimized ? { minimized: false } : { maximized: false }),
     ),
+    /** Takes effect later, told by `enter-full-screen` and `leave-full-screen`. */
     setFullScreen: unlessRefused('setFullScreen', (on: boolean) =>
       act(on ? 'enter-full-screen' : 'leave-full-screen'),
     ),
+    /** Fills the screen at once, without a desktop space of its own and without telling anybody. */
     setSimpleFullScreen: unlessRefused('setSimpleFullScreen', (on: boolean) => {
       act(on ? 'enter-simple-full-screen' : 'leave-simple-full-screen');
       isSimpleFullScreen = on;
@@ -301,12 +249,15 @@ export function openWindow(
       state.order('window.place', { bounds }, { bounds }).catch(() => {});
     },
     setTitle: (title: string) => set({ title }),
+    /** A window that is not enabled takes no input. */
     setEnabled(enabled: boolean) {
       set({ enabled });
       isEnabled = enabled;
     },
     setAlwaysOnTop: unlessRefused('setAlwaysOnTop', (alwaysOnTop: boolean) => set({ alwaysOnTop })),
+    /** On a Mac, also over a program that fills the screen. */
     setOnAllSpaces: (onAllSpaces: boolean) => set({ onAllSpaces }),
+    /** Keeps the window out of screen captures; rejects where the computer cannot do that. */
     async setContentProtection(hiddenFromCapture: boolean) {
       requireAlive();
       await state.order('window.set', { hiddenFromCapture });
@@ -315,16 +266,19 @@ export function openWindow(
       requireAlive();
       host.tell('window.flash', { window: id, on });
     }),
+    /** 0 to 1 on the window's button in the taskbar; below 0 takes it away. */
     setProgress(fraction: number) {
       requireAlive();
       host.tell('window.progress', { window: id, fraction });
     },
+    /** Windows: a small PNG picture on that button, and what it says; null takes it away. */
     setOverlay(picture: Uint8Array | null, description: string) {
       requireAlive();
       const png = picture && Buffer.from(picture).toString('base64');
       host.tell('window.overlay', { window: id, png, description });
     },
 
+    /** Puts the view on top of the page and all other views; one from another window moves here alive. */
     addView(view: EmbeddedView) {
       requireAlive();
       viewHomes.get(view)?.();
@@ -337,11 +291,14 @@ export function openWindow(
       leave(view);
       if (!view.page.isDestroyed()) host.tell('view.remove', { page: view.page.id });
     },
+    /** The lowest first. */
     views: () => views.filter(view => !view.page.isDestroyed()),
 
+    /** Asks the page, then the listeners of `close`. */
     close() {
       void askToClose();
     },
+    /** Asks nobody; `closed` still comes. */
     destroy,
   });
 

@@ -1,4 +1,4 @@
-import { emitter, type Heard, heard } from './events.ts';
+import { emitter, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { Page, PageKeeper } from './pages.ts';
 import { openWindow, type Window, type WindowControl, type WindowOptions } from './window.ts';
@@ -6,14 +6,7 @@ import { openWindow, type Window, type WindowControl, type WindowOptions } from 
 export type { Bounds, Size } from './protocol/records.ts';
 export type { ShowingCall, Window, WindowEvents, WindowOptions } from './window.ts';
 
-export interface Windows extends Heard<{ created: readonly [window: Window] }> {
-  create(options: WindowOptions): Window;
-  all(): readonly Window[];
-  /** The window that shows the page, as its own or as a view. */
-  ofPage(page: Page): Window | null;
-  /** By then all is done that was ordered before, or every window is given up: `host-lost` follows. */
-  insist(ms: number): void;
-}
+export type Windows = ReturnType<typeof createWindows>['windows'];
 
 /** What the rest of the layer does with windows, beside what everybody may. */
 export type WindowKeeper = ReturnType<typeof createWindows>;
@@ -35,7 +28,7 @@ export function createWindows({ host, pages, onLastClosed }: WindowPorts) {
   const controlOf = (page: Page) => [...controls.values()].find(({ shows }) => shows(page));
 
   return Object.freeze({
-    windows: Object.freeze<Windows>({
+    windows: Object.freeze({
       ...heard(announcements),
       create(options: WindowOptions) {
         lastId += 1;
@@ -55,7 +48,9 @@ export function createWindows({ host, pages, onLastClosed }: WindowPorts) {
         return control.window;
       },
       all: () => [...controls.values()].map(({ window }) => window),
+      /** The window that shows the page, as its own or as a view. */
       ofPage: (page: Page) => controlOf(page)?.window ?? null,
+      /** By then all is done that was ordered before, or every window is given up: `host-lost` follows. */
       insist: host.mustAnswer,
     }),
     /** The person presses where the page lets its window be moved. */

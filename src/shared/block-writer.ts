@@ -3,19 +3,13 @@ import type { FileHandle } from 'node:fs/promises';
 /** Small pieces are read and written together: a call to the system costs more than its bytes. */
 export const BLOCK_BYTES = 1024 * 1024;
 
-interface BlockWriter {
-  /** Copies the bytes; the caller may use its memory again. */
-  add(...pieces: readonly Uint8Array[]): Promise<void>;
-  flush(): Promise<void>;
-}
-
 /** Writes to the file from where it stands. */
-export function blockWriter(file: FileHandle): BlockWriter {
+export function blockWriter(file: FileHandle) {
   return blocksInto(block => writeAll(file, block));
 }
 
 /** `write` is done with a block's memory when it ends. */
-export function blocksInto(write: (block: Buffer) => Promise<void>): BlockWriter {
+export function blocksInto(write: (block: Buffer) => Promise<void>) {
   // New memory for each block would cost more than all the sealing. There are two, so that one is
   // filled while the other is written.
   let [block, other] = [Buffer.allocUnsafe(BLOCK_BYTES), Buffer.allocUnsafe(BLOCK_BYTES)];
@@ -30,6 +24,7 @@ export function blocksInto(write: (block: Buffer) => Promise<void>): BlockWriter
     length = 0;
   };
   return Object.freeze({
+    /** Copies the bytes; the caller may use its memory again. */
     async add(...pieces: readonly Uint8Array[]) {
       for (const piece of pieces) {
         for (let at = 0; at < piece.length; ) {

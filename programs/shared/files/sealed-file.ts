@@ -67,15 +67,7 @@ export async function sealTo(
   }
 }
 
-interface SealedFile {
-  /** The content's length in the clear. */
-  readonly length: number;
-  /** The content from `start` up to, but without, `end`. */
-  read(start?: number, end?: number): AsyncGenerator<Buffer>;
-  close(): void;
-}
-
-export async function openSealed(file: Source, key: Uint8Array): Promise<SealedFile> {
+export async function openSealed(file: Source, key: Uint8Array) {
   const sealedBytes = file.size - HEAD_BYTES - DIGEST_BYTES;
   const frames = Math.ceil(sealedBytes / SEALED_FRAME_BYTES);
   const length = sealedBytes - frames * TAG_BYTES;
@@ -86,7 +78,9 @@ export async function openSealed(file: Source, key: Uint8Array): Promise<SealedF
   const cipher = frameCipher(key, head.subarray(MARK.length), PURPOSE);
 
   return Object.freeze({
+    /** The content's length in the clear. */
     length,
+    /** The content from `start` up to, but without, `end`. */
     async *read(start = 0, end = length) {
       const first = Math.floor(start / FRAME_BYTES);
       const blocks = blockReader(

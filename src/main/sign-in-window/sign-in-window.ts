@@ -17,10 +17,7 @@ const SCREEN_MARGIN = 32;
 const SIGN_IN_WINDOW_SHOW_FALLBACK_MS = 1500;
 
 /** The one window above the workspace in which the person signs in to an outside service. */
-export interface SignInWindows {
-  /** False: one is open already and comes forward, or the address begins no sign-in. */
-  openSignInWindow(request: SignInRequest): boolean;
-}
+export type SignInWindows = ReturnType<typeof createSignInWindows>;
 
 export interface SignInRequest extends Pick<SignInJourney, 'appUrl' | 'onFinish'> {
   /** The window goes with it, and then nobody is told. */
@@ -38,7 +35,7 @@ export function createSignInWindows({
   desktop: { displays, outside, windows, ...desktop },
   clock = systemClock,
   log = console,
-}: SignInWindowPorts): SignInWindows {
+}: SignInWindowPorts) {
   let open: Window | null = null;
 
   function openWindow({ parent, startUrl, appUrl, onFinish }: SignInRequest) {
@@ -68,6 +65,7 @@ export function createSignInWindows({
   }
 
   return Object.freeze({
+    /** False: one is open already and comes forward, or the address begins no sign-in. */
     openSignInWindow(request: SignInRequest) {
       if (open !== null) {
         showAndFocus(open);

@@ -4,12 +4,7 @@ import type { Application } from '../../platform/application.ts';
 import { safely } from '../../shared/guarded.ts';
 
 /** What the program's bundle says of itself on macOS. */
-export interface BundleProperties {
-  /** Whether the key stands there, whatever it says. */
-  declares(key: string): boolean;
-  /** Null too for a list that is not written as text. */
-  textOf(key: string): string | null;
-}
+export type BundleProperties = ReturnType<typeof bundleProperties>;
 
 const BINARY_LIST = 'bplist00';
 const ENTITIES: Readonly<Record<string, string>> = {
@@ -20,12 +15,12 @@ const ENTITIES: Readonly<Record<string, string>> = {
   '&apos;': "'",
 };
 
-export function ownBundle({ command }: Pick<Application, 'command'>): BundleProperties {
+export function ownBundle({ command }: Pick<Application, 'command'>) {
   return bundleProperties(() => readFileSync(join(dirname(command[0]), '..', 'Info.plist')));
 }
 
 /** Read once, when it is first needed; a list that cannot be read then is empty for the whole run. */
-export function bundleProperties(read: () => Buffer): BundleProperties {
+export function bundleProperties(read: () => Buffer) {
   let known: { readonly text: string; readonly isBinary: boolean } | null = null;
   function list() {
     if (known === null) {
@@ -36,10 +31,12 @@ export function bundleProperties(read: () => Buffer): BundleProperties {
     return known;
   }
   return Object.freeze({
+    /** Whether the key stands there, whatever it says. */
     declares(key: string) {
       const { text, isBinary } = list();
       return isBinary ? text.includes(key) : new RegExp(`<key>\\s*${key}\\s*</key>`).test(text);
     },
+    /** Null too for a list that is not written as text. */
     textOf(key: string) {
       const { text, isBinary } = list();
       if (isBinary) return null;

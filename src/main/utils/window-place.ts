@@ -9,26 +9,18 @@ import {
 import { intersectionArea } from './rectangles.ts';
 
 /** How the shell window fills the screen. */
-export interface BorderlessMode {
-  enter(window: Window): void;
-  leave(window: Window): void;
-  isOn(window: Window): boolean;
-  /** Puts the window where another stands that fills no screen. */
-  place(window: Window, bounds: Bounds): void;
-}
+export type BorderlessMode = ReturnType<typeof borderlessMode>;
 
-export function borderlessMode(
-  platform: NodeJS.Platform,
-  clock: Clock = systemClock,
-): BorderlessMode {
+export function borderlessMode(platform: NodeJS.Platform, clock: Clock = systemClock) {
   const isOn = (window: Window) => isBorderlessFullscreen(window, platform);
-  return Object.freeze<BorderlessMode>({
-    enter: window => enterBorderlessFullscreen(window, platform),
+  return Object.freeze({
+    enter: (window: Window) => enterBorderlessFullscreen(window, platform),
     isOn,
     leave(window: Window) {
       if (platform === 'darwin') exitDarwinFullscreenThen(window, () => {}, clock);
       else window.setFullScreen(false);
     },
+    /** Puts the window where another stands that fills no screen. */
     place(window: Window, bounds: Bounds) {
       const lay = () => {
         if (!window.isDestroyed()) window.setBounds({ ...bounds });

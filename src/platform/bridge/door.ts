@@ -7,22 +7,11 @@ declare const DESKTOP_DOOR: string;
 declare const DESKTOP_PLATFORM: NodeJS.Platform;
 
 /** What a bridge script imports: its way to the main side. It runs before every script of the page. */
-export interface Door {
-  readonly platform: NodeJS.Platform;
-  /** Rejects with an error of the handler's message. */
-  request(channel: string, ...values: readonly unknown[]): Promise<unknown>;
-  send(channel: string, ...values: readonly unknown[]): void;
-  /** Waits for the main side: for the few facts that a page needs before it can begin. */
-  read(channel: string, ...values: readonly unknown[]): unknown;
-  /** Hears what the main side sends to the page; answers the removal. */
-  on(channel: string, hear: (...values: unknown[]) => void): () => void;
-  /** Gives the page one frozen member of its window; a name that is taken throws. */
-  expose(name: string, value: object): void;
-}
+export type Door = typeof door;
 
-export const door: Door = openDoor();
+export const door = openDoor();
 
-function openDoor(): Door {
+function openDoor() {
   // The page may replace its window's members later, so all that is needed is taken now.
   const dispatch = window.dispatchEvent.bind(window);
   const afterThis = window.queueMicrotask.bind(window);
@@ -70,6 +59,7 @@ function openDoor(): Door {
 
   return Object.freeze({
     platform: DESKTOP_PLATFORM,
+    /** Rejects with an error of the handler's message. */
     request: (channel: string, ...values: readonly unknown[]) =>
       new Promise((resolve, reject) => {
         lastRequest += 1;
@@ -83,6 +73,7 @@ function openDoor(): Door {
     send(channel: string, ...values: readonly unknown[]) {
       say({ kind: 'send', channel }, values);
     },
+    /** Waits for the main side: for the few facts that a page needs before it can begin. */
     read(channel: string, ...values: readonly unknown[]) {
       isReading = true;
       read = null;
@@ -94,6 +85,7 @@ function openDoor(): Door {
       }
       return read ? unpacker(pageBase64).reader()(read)[0] : undefined;
     },
+    /** Hears what the main side sends to the page; answers the removal. */
     on(channel: string, hear: (...values: unknown[]) => void) {
       const entry = (...values: unknown[]) => hear(...values);
       const all = hearing.get(channel) ?? new Set();
@@ -102,6 +94,7 @@ function openDoor(): Door {
         all.delete(entry);
       };
     },
+    /** Gives the page one frozen member of its window; a name that is taken throws. */
     expose(name: string, value: object) {
       Object.defineProperty(window, name, { value: Object.freeze(value), enumerable: true });
     },

@@ -21,9 +21,7 @@ export interface ReadyWindow {
   drop(): void;
 }
 
-export interface PageWindows extends Windows {
-  makeReady(options: WindowOptions): ReadyWindow;
-}
+export type PageWindows = ReturnType<typeof createPageWindows>;
 
 export interface PageWindowPorts {
   readonly windows: Windows;
@@ -43,7 +41,7 @@ export interface PageWindowPorts {
 }
 
 /** The windows as everything that faces a page makes them: no lock and no cover can be forgotten. */
-export function createPageWindows(ports: PageWindowPorts): PageWindows {
+export function createPageWindows(ports: PageWindowPorts) {
   const { windows, gate, pageSession, platform, log } = ports;
   const bridge = pathKey(ports.pageBridgeScript, platform);
 
@@ -89,7 +87,7 @@ export function createPageWindows(ports: PageWindowPorts): PageWindows {
     return window;
   }
 
-  return Object.freeze<PageWindows>({
+  return Object.freeze({
     ...windows,
     makeReady(options: WindowOptions) {
       const window = makeForPages(options, true);

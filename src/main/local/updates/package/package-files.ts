@@ -6,16 +6,7 @@ import { MOST_PACKAGE_FILES } from './package-manifest.ts';
  * What the check asks of the disk. A packed archive must show as the one file that it is: where the
  * ordinary functions open it as a folder, others are to be given.
  */
-export interface PackageFiles {
-  /** Without following a link. */
-  status(path: string): FileStatus;
-  list(folder: string): readonly string[];
-  readWhole(path: string): Uint8Array;
-  open(path: string): number;
-  /** Answers how many bytes there were, 0 at the end. */
-  read(file: number, into: Uint8Array, length: number, position: number): number;
-  close(file: number): void;
-}
+export type PackageFiles = ReturnType<typeof packageCheckFiles>;
 
 interface FileStatus {
   /** A link is `other`, whatever it leads to. */
@@ -24,8 +15,9 @@ interface FileStatus {
 }
 
 /** They wait for the disk: between two of them the check looks at the clock. */
-export function packageCheckFiles(): PackageFiles {
+export function packageCheckFiles() {
   return Object.freeze({
+    /** Without following a link. */
     status(path: string): FileStatus {
       const status = lstatSync(path);
       const kind = status.isFile() ? 'file' : status.isDirectory() ? 'folder' : 'other';
@@ -34,6 +26,7 @@ export function packageCheckFiles(): PackageFiles {
     list: (folder: string) => readdirSync(folder),
     readWhole: (path: string) => readFileSync(path),
     open: (path: string) => openSync(path, 'r'),
+    /** Answers how many bytes there were, 0 at the end. */
     read: (file: number, into: Uint8Array, length: number, position: number) =>
       readSync(file, into, 0, length, position),
     close: closeSync,
