@@ -1,16 +1,7 @@
 import { execFile, fork, spawn } from 'node:child_process';
-import { emitter, type Heard, heard } from './events.ts';
+import { emitter, heard } from './events.ts';
 
-export interface Programs {
-  /** Starts a script as a process of its own with a message port; throws when it cannot be started. */
-  fork(entry: string, args: readonly string[], options: ForkOptions): SupervisedProgram;
-  /** Runs a program to its end; never rejects. */
-  run(program: string, args: readonly string[], options: RunOptions): Promise<RunResult>;
-  /** Starts a program that may be long at work; whoever hears it listens in the same step. */
-  start(program: string, args: readonly string[]): RunningProgram;
-  /** Starts a program that outlives this one; its input is written and closed, its output goes nowhere. */
-  startDetached(program: string, args: readonly string[], input?: string): Promise<void>;
-}
+export type Programs = typeof programs;
 
 interface ForkOptions {
   /** The whole environment: nothing is added. */
@@ -20,15 +11,6 @@ interface ForkOptions {
   readonly serviceName: string;
 }
 
-interface SupervisedProgram extends Heard<SupervisedProgramEvents> {
-  /** Absent before the start and after the end. */
-  readonly pid: number | undefined;
-  /** Throws when the port is closed or the value cannot travel. */
-  postMessage(value: unknown): void;
-  /** Asks it to end; does nothing after the end. */
-  kill(): void;
-}
-
 export interface SupervisedProgramEvents {
   message: readonly [value: unknown];
   output: readonly [stream: 'stdout' | 'stderr', bytes: Uint8Array];
@@ -36,13 +18,7 @@ export interface SupervisedProgramEvents {
   exit: readonly [code: number | null];
 }
 
-export interface RunningProgram
-  extends Heard<{ output: readonly [stream: 'stdout' | 'stderr', text: string] }> {
-  /** After its last output. Null: a signal ended it. Rejects when it could not be started. */
-  readonly exitCode: Promise<number | null>;
-  /** Asks it to end; forced, it is not asked. */
-  kill(options?: { readonly forced?: boolean }): void;
-}
+export type RunningProgram = ReturnType<typeof start>;
 
 interface RunOptions {
   readonly limitMs: number;
@@ -61,13 +37,14 @@ interface RunResult {
 
 const MAX_OUTPUT_BYTES = 65_536;
 
-export const programs: Programs = Object.freeze({ fork: forkProgram, run, start, startDetached });
+export const programs = Object.freeze({ fork: forkProgram, run, start, startDetached });
 
+/** Starts a script as a process of its own with a message port; throws when it cannot be started. */
 function forkProgram(
   entry: string,
   args: readonly string[],
   { env, cwd, serviceName }: ForkOptions,
-): SupervisedProgram {
+) {
   const child = fork(entry, args, {
     env,
     ...(cwd === undefined ? {} : { cwd }),
@@ -92,19 +69,23 @@ function forkProgram(
   });
   return Object.freeze({
     ...heard(events),
+    /** Absent after the end. */
     get pid() {
       return hasEnded ? undefined : child.pid;
     },
+    /** Throws when the port is closed or the value cannot travel. */
     postMessage(value: unknown) {
       if (!child.connected) throw new Error('The program does not listen any more.');
       child.send(value as object);
     },
+    /** Asks it to end; does nothing after the end. */
     kill() {
       if (!hasEnded) child.kill();
     },
   });
 }
 
+/** Runs a program to its end; never rejects. */
 function run(program: string, args: readonly string[], options: RunOptions): Promise<RunResult> {
   const { limitMs: timeout, maxOutputBytes: maxBuffer = MAX_OUTPUT_BYTES, env } = options;
   const how = {
@@ -120,7 +101,8 @@ function run(program: string, args: readonly string[], options: RunOptions): Pro
   });
 }
 
-function start(program: string, args: readonly string[]): RunningProgram {
+/** Starts a program that may be long at work; whoever hears it listens in the same step. */
+function start(program: string, args: readonly string[]) {
   const child = spawn(program, args, { windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'] });
   const events = emitter<{ output: readonly [stream: 'stdout' | 'stderr', text: string] }>();
   for (const stream of ['stdout', 'stderr'] as const) {
@@ -129,16 +111,19 @@ function start(program: string, args: readonly string[]): RunningProgram {
   }
   return Object.freeze({
     ...heard(events),
+    /** After its last output. Null: a signal ended it. Rejects when it could not be started. */
     exitCode: new Promise<number | null>((resolve, reject) => {
       child.once('error', reject);
       child.once('close', resolve);
     }),
+    /** Asks it to end; forced, it is not asked. */
     kill({ forced = false }: { readonly forced?: boolean } = {}) {
       child.kill(forced ? 'SIGKILL' : 'SIGTERM');
     },
   });
 }
 
+/** Starts a program that outlives this one; its input is written and closed, its output goes nowhere. */
 function startDetached(program: string, args: readonly string[], input = ''): Promise<void> {
   return new Promise((resolve, reject) => {
     // Its own windows show: detached, it has no console that would.

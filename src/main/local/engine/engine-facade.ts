@@ -55,68 +55,10 @@ interface Archived {
   readonly archivePath: string;
 }
 
-export interface EngineFacade extends EngineModule {
-  loadRepositoryMigrationChain(migrationsRoot: string): Promise<MigrationChain>;
-  upgradeLocalWorkspace(
-    options: WorkspaceRoots &
-      Keyed &
-      Recoverable &
-      OnPhases &
-      OnSteps & {
-        readonly backupFolder: string;
-        readonly chain: MigrationChain;
-        readonly keepBackups?: number | undefined;
-      },
-  ): Promise<Result<'upgrade-workspace'>>;
-  upgradeLocalDatabase(
-    options: Keyed &
-      Recoverable &
-      OnPhases & {
-        readonly root: string;
-        readonly backupPath: string;
-        readonly chain: MigrationChain;
-      },
-  ): Promise<Result<'upgrade-database'>>;
-  completeLocalWorkspaceSwitch(
-    options: WorkspaceRoots & Keyed & Locking & OnSteps & Cancellable,
-  ): Promise<Result<'complete-switch'>>;
-  backupLocalWorkspace(
-    options: WorkspaceRoots &
-      Keyed &
-      Archived &
-      Recoverable &
-      Locking &
-      OnSteps &
-      Cancellable & { readonly account?: Fields | null | undefined },
-  ): Promise<Result<'back-up'>>;
-  restoreLocalWorkspace(
-    options: WorkspaceRoots &
-      Keyed &
-      Archived &
-      Locking &
-      OnSteps &
-      Cancellable & {
-        readonly chain?: MigrationChain | null | undefined;
-        readonly fileStorageKey?: Uint8Array | undefined;
-      },
-  ): Promise<Result<'restore'>>;
-  checkLocalWorkspaceArchive(
-    options: Archived &
-      Cancellable & {
-        readonly backupKey: Uint8Array;
-        readonly onBytes?: WorkCallbacks['bytes'] | undefined;
-      },
-  ): Promise<Result<'check-archive'>>;
-  estimateLocalWorkspaceBackup(
-    options: WorkspaceRoots & Archived,
-  ): Promise<Result<'estimate-backup'>>;
-}
+export type EngineFacade = ReturnType<typeof engineWithWorker>;
 
 /** The one record of all that the main side asks of the engine. */
-export function engineWithWorker(
-  inProcess: EngineModule,
-  client: Pick<EngineWorkerClient, 'run'>,
-): EngineFacade {
+export function engineWithWorker(inProcess: EngineModule, client: Pick<EngineWorkerClient, 'run'>) {
   const chains = new WeakMap<object, Fields>();
 
   const ask = async <Operation extends EngineOperation>(
@@ -142,23 +84,66 @@ export function engineWithWorker(
     return reference;
   };
 
-  return Object.freeze<EngineFacade>({
+  return Object.freeze({
     ...inProcess,
-    async loadRepositoryMigrationChain(migrationsRoot) {
+    async loadRepositoryMigrationChain(migrationsRoot: string): Promise<MigrationChain> {
       const summary = await ask('chain-summary', { migrationsRoot });
       const chain = Object.freeze({ summary });
       chains.set(chain, Object.freeze({ migrationsRoot, chainSha256: summary.chainSha256 }));
       return chain;
     },
-    upgradeLocalWorkspace: options => ask('upgrade-workspace', options, keysToSend(options)),
-    upgradeLocalDatabase: options => ask('upgrade-database', options, keysToSend(options)),
-    completeLocalWorkspaceSwitch: options => ask('complete-switch', options, keysToSend(options)),
-    backupLocalWorkspace: options => ask('back-up', options, keysToSend(options)),
-    restoreLocalWorkspace: options =>
-      ask('restore', options, keysToSend(options, options.fileStorageKey)),
-    checkLocalWorkspaceArchive: options =>
-      ask('check-archive', options, () => ({ backup: Uint8Array.from(options.backupKey) })),
-    estimateLocalWorkspaceBackup: options => ask('estimate-backup', options),
+    upgradeLocalWorkspace: (
+      options: WorkspaceRoots &
+        Keyed &
+        Recoverable &
+        OnPhases &
+        OnSteps & {
+          readonly backupFolder: string;
+          readonly chain: MigrationChain;
+          readonly keepBackups?: number | undefined;
+        },
+    ) => ask('upgrade-workspace', options, keysToSend(options)),
+    upgradeLocalDatabase: (
+      options: Keyed &
+        Recoverable &
+        OnPhases & {
+          readonly root: string;
+          readonly backupPath: string;
+          readonly chain: MigrationChain;
+        },
+    ) => ask('upgrade-database', options, keysToSend(options)),
+    completeLocalWorkspaceSwitch: (
+      options: WorkspaceRoots & Keyed & Locking & OnSteps & Cancellable,
+    ) => ask('complete-switch', options, keysToSend(options)),
+    backupLocalWorkspace: (
+      options: WorkspaceRoots &
+        Keyed &
+        Archived &
+        Recoverable &
+        Locking &
+        OnSteps &
+        Cancellable & { readonly account?: Fields | null | undefined },
+    ) => ask('back-up', options, keysToSend(options)),
+    restoreLocalWorkspace: (
+      options: WorkspaceRoots &
+        Keyed &
+        Archived &
+        Locking &
+        OnSteps &
+        Cancellable & {
+          readonly chain?: MigrationChain | null | undefined;
+          readonly fileStorageKey?: Uint8Array | undefined;
+        },
+    ) => ask('restore', options, keysToSend(options, options.fileStorageKey)),
+    checkLocalWorkspaceArchive: (
+      options: Archived &
+        Cancellable & {
+          readonly backupKey: Uint8Array;
+          readonly onBytes?: WorkCallbacks['bytes'] | undefined;
+        },
+    ) => ask('check-archive', options, () => ({ backup: Uint8Array.from(options.backupKey) })),
+    estimateLocalWorkspaceBackup: (options: WorkspaceRoots & Archived) =>
+      ask('estimate-backup', options),
   });
 }
 
