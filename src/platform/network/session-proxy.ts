@@ -8,7 +8,7 @@ import { loopbackHttp } from '../../shared/loopback-http.ts';
 import { type Destination, destinationOf } from './destination.ts';
 import { forwardPlainRequest } from './forward-plain-request.ts';
 import type { ConnectionRules, Network } from './network.ts';
-import { type ProxyLogin, shownLogin } from './proxy-login.ts';
+import { shownLogin } from './proxy-login.ts';
 import { silentConnections } from './silent-connections.ts';
 
 /**
@@ -22,20 +22,10 @@ export interface SessionRules extends Pick<ConnectionRules, 'usesProxy' | 'admit
   readonly isOffline?: boolean;
 }
 
-interface SessionLogin extends ProxyLogin {
-  /**
-   * The engine shows its login only after it was asked for it, and gives a WebSocket up that is asked:
-   * so each session asks for this address first of all. No port answers, which leads it past them all.
-   */
-  readonly greeting: string;
-}
-
-interface AdmittedSession {
-  readonly login: SessionLogin;
-  /** Ends all that it has open. */
-  cut(): void;
-}
-
+/**
+ * The engine shows its login only after it was asked for it, and gives a WebSocket up that is asked:
+ * so each session asks for this address first of all. No port answers, which leads it past them all.
+ */
 const GREETING = 'greeting.invalid:443';
 /**
  * The engine holds no more than 32 connections of a session to one port: all else would wait there
@@ -56,13 +46,14 @@ export function createSessionProxy(network: Network) {
     /** Its ports on the loopback address, for the engine to try in this order. */
     open: () => Promise.all(ports.map(port => port.open())),
     /** Whoever shows the login follows these rules, which are read anew for every connection. */
-    admit(rules: () => SessionRules): AdmittedSession {
+    admit(rules: () => SessionRules) {
       const user = `session-${sessions.size}`;
       const login = { user, password: randomBytes(32).toString('base64url') };
       const shown = shownLogin(login);
       sessions.set(shown, rules);
       return Object.freeze({
         login: Object.freeze({ ...login, greeting: `https://${GREETING}/` }),
+        /** Ends all that it has open. */
         cut() {
           for (const port of ports) port.cut(shown);
         },

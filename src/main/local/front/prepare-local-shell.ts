@@ -4,7 +4,7 @@ import { RADIO_ANSWER, RADIO_STREAM_PATH } from '../../../shared/contracts/radio
 import { LocalShellError } from '../vault/shell-error.ts';
 import type { FrontRoute } from './front-routes.ts';
 import { installLocalHostResolverRule } from './host-resolver-rule.ts';
-import { createLocalFront, type LocalFront } from './local-front.ts';
+import { createLocalFront } from './local-front.ts';
 
 export const LOCAL_DEFAULT_ROUTES: readonly FrontRoute[] = Object.freeze([
   Object.freeze({ prefix: '/ws/', upstream: 'backend', upgrades: true }),
@@ -15,19 +15,12 @@ export const LOCAL_DEFAULT_ROUTES: readonly FrontRoute[] = Object.freeze([
   Object.freeze({ prefix: '/', upstream: 'pages' }),
 ]);
 
-interface LocalShellPreparation {
-  /** Listens, and is not open yet. */
-  readonly front: LocalFront;
-  readonly port: number;
-  readonly hostResolverRules: string;
-}
-
 /** Opens the way from the private host to the front, which only works before the engine starts. */
 export async function prepareLocalShellBeforeReady({
   app,
 }: {
   readonly app: Pick<Application, 'isReady' | 'switches'>;
-}): Promise<LocalShellPreparation> {
+}) {
   if (app.isReady()) throw new LocalShellError('LOCAL_ADDRESS_TOO_LATE');
   const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
   try {

@@ -10,13 +10,8 @@ export class LocalRemovalError extends codedError('LocalRemovalError', {
   LOCAL_REMOVAL_REFUSED: 'LOCAL_REMOVAL_REFUSED',
 }) {}
 
-interface RemovableFolders {
-  readonly profile: string;
-  readonly logs: string | null;
-}
-
 /** Admits only the profile folder that this edition keeps on this computer; else it throws. */
-export function removableFolders(profile: string, places: ComputerPlaces): RemovableFolders {
+export function removableFolders(profile: string, places: ComputerPlaces) {
   const { platform } = places;
   const expected = localApplicationProfile(places);
   if (!sameFolder(profile, expected.userData, platform)) refuse();
