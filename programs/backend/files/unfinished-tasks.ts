@@ -26,6 +26,8 @@ export function unfinishedTasks(files: Pick<FileStore, 'open' | 'write'>, reserv
   ) {
     // The task goes on also where the disk has no room for a word of it.
     await list.note(all => next(all.filter(task => task.id !== id)));
+    // What it took on a full disk, others may have had since.
+    void reserve.fill();
     pages.tell(await list.all());
   }
 
