@@ -15,7 +15,7 @@ const run = (script: string) => main().page.run(script);
 const read = (expression: string) => main().page.value(expression);
 const MANY = 10_000;
 for (let place = 0; place < MANY; place += 1) workspace.keep(place, `File ${place}.txt`, 'words');
-workspace.keep(5000, 'lease.docx', 'words');
+workspace.keep(5000, 'lease.docx', 'PK\0');
 workspace.keep(5001, 'film.mkv', 'words');
 workspace.keep(MANY, 'page.html', '<h1>Hello</h1><script>document.title = "ran"</script>');
 
@@ -160,6 +160,20 @@ test('a film that cannot be shown is left by Escape too', async () => {
   await expect.poll(() => read('document.activeElement.innerText')).toMatch('cannot be shown');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('film.mkv');
+});
+
+test('a letter that cannot be shown cannot be printed either', async () => {
+  const tools = () => read('document.querySelector(".file-viewer .tools").innerText');
+  xdotool('key', 'ctrl+f');
+  await expect.poll(() => read('document.activeElement.type')).toBe('search');
+  xdotool('type', 'File 4999');
+  xdotool('key', 'Return');
+  await expect.poll(() => read('document.querySelector(".file-viewer pre") !== null')).toBe(true);
+  expect(await tools()).toMatch('Print');
+  xdotool('key', 'Next');
+  await expect.poll(tools).toMatch(/^lease.docx\s+Save/);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('lease.docx');
 });
 
 /** Of one tone, as long as a song. */

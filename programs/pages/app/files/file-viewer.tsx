@@ -47,14 +47,18 @@ export function FileViewer({
     if (!viewer.current?.closest('.front')) return;
     const used = viewer.current.querySelector<HTMLElement>('audio, video, iframe');
     (used ?? viewer.current).focus();
-  }, [file.id]);
+  }, []);
   // By the engine's own button above it.
-  useEffect(() => kelvora?.onShortcut(name => name === 'save' && saveCopy()), [file.id]);
+  useEffect(() => kelvora?.onShortcut(name => name === 'save' && saveCopy()), []);
+  /** What is said in its place where there is nothing of it to show, or to print. */
+  const [instead, sayInstead] = useState<string>();
+  const status = useRef<HTMLParagraphElement>(null);
+  useKeptKeyboard(status, instead);
   const print = () => printShown(viewer.current);
   useRoomKeys(viewer, { p: print });
   const { as } = shownAs(file.name);
   const isText = as === 'pdf' || as === 'text';
-  const isPrintable = isMainWindow && (isText || as === 'picture');
+  const isPrintable = isMainWindow && !instead && (isText || as === 'picture');
   const printing = isPrintable ? [{ name: texts.print, act: print }] : [];
   const hear = (event: KeyboardEvent) => {
     // The search that has this key elsewhere knows files by their names alone.
@@ -86,7 +90,13 @@ export function FileViewer({
         <Tool name={texts.previous} isOff={!back} act={() => back?.()} drawn={SIGNS.up} />
         <Tool name={texts.next} isOff={!next} act={() => next?.()} drawn={SIGNS.down} />
       </div>
-      <Content key={file.id} {...{ file, files, from }} />
+      {instead ? (
+        <p ref={status} role="status" tabIndex={-1}>
+          {instead}
+        </p>
+      ) : (
+        <Content {...{ file, files, from, sayInstead }} />
+      )}
       {children}
     </section>
   );
@@ -130,18 +140,13 @@ function begin(media: HTMLMediaElement, from: number | undefined) {
   media.currentTime = Number.MAX_SAFE_INTEGER;
 }
 
-function Content({ file, files, from }: Pick<FileViewerProps, 'file' | 'files' | 'from'>) {
-  const [isBroken, setBroken] = useState(false);
+interface ContentProps extends Pick<FileViewerProps, 'file' | 'files' | 'from'> {
+  readonly sayInstead: (words: string) => void;
+}
+
+function Content({ file, files, from, sayInstead }: ContentProps) {
   const address = files.addressOf(file);
-  const shown = { src: address, onError: () => setBroken(true) };
-  const status = useRef<HTMLParagraphElement>(null);
-  useKeptKeyboard(status, isBroken);
-  if (isBroken)
-    return (
-      <p ref={status} role="status" tabIndex={-1}>
-        {texts.notShown}
-      </p>
-    );
+  const shown = { src: address, onError: () => sayInstead(texts.notShown) };
   switch (shownAs(file.name).as) {
     case 'picture':
       return <img {...shown} alt={file.name} />;
@@ -152,30 +157,30 @@ function Content({ file, files, from }: Pick<FileViewerProps, 'file' | 'files' |
     case 'film':
       return <video {...shown} {...player(file.id, from)} />;
     case 'text':
-      return <TextContent file={file} files={files} />;
+      return <TextContent {...{ file, files, sayInstead }} />;
   }
 }
 
-function TextContent({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
-  const [text, setText] = useState<string | null | undefined>();
+function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {
+  const [text, setText] = useState<string>();
   const [isWhole, setWhole] = useState(true);
   useEffect(() => {
     files.readPart(file.id).then(
       beginning => {
-        setText(shownText(beginning, language));
+        const read = shownText(beginning, language);
+        if (!read?.trim()) return sayInstead(read === null ? texts.notShown : texts.emptyFile);
+        setText(read);
         setWhole(beginning.length >= file.size);
       },
-      () => setText(null),
+      () => sayInstead(texts.notShown),
     );
-  }, [file.id]);
+  }, []);
   const reader = useRef<HTMLPreElement>(null);
   // Whoever has just opened it goes through it by the keyboard at once.
   useLayoutEffect(() => {
     if (document.activeElement === reader.current?.parentElement) reader.current?.focus();
   }, [text]);
   if (text === undefined) return null;
-  if (text === null) return <p role="status">{texts.notShown}</p>;
-  if (text === '') return <p role="status">{texts.emptyFile}</p>;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can move it
     <pre ref={reader} {...ownDirection(text)} tabIndex={0}>

@@ -76,6 +76,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     return (
       <div ref={place} class={`${room} shows-file`} {...dropped.listeners}>
         <FileViewer
+          key={file.id}
           {...{ file, files }}
           from={shown?.from}
           saveCopy={() => void saveCopy(file, files, copies)}
