@@ -11,12 +11,13 @@ const HAS_SAME = new RegExp(`[${[...SAME.keys()].join('')}]`, 'g');
 /** Whoever sees so many places looks for more words. */
 const MOST_FOUND = 20;
 
-/** As texts are compared: without case, and without the marks that people leave out. */
+/** As texts are compared: without case, and without the marks that people leave out, in numbers too. */
 export function plain(text: string): string {
   return westernDigits(text)
     .normalize('NFKD')
     .replace(/[\p{M}\p{Cf}ـ"'״׳“”‘’]/gu, '')
     .replace(HAS_SAME, letter => SAME.get(letter) ?? letter)
+    .replace(/(?<=\d)[,٬-](?=\d)/g, '')
     .toLowerCase();
 }
 

@@ -15,6 +15,9 @@ it.each<[string, string, boolean]>([
   ['اداب', 'أكل وآداب', true],
   ['مدرسه', 'المدرسة الأولى', true],
   ['٢٠٢٧', 'فاتورة 2027.pdf', true],
+  ['036123456', 'Dr. Cohen: 03-6123456', true],
+  ['5400', 'שכר דירה 5,400 ש"ח', true],
+  ['5,400', 'שכר דירה 5400 ש"ח', true],
   ['  ', 'anything', false],
 ])('looks for "%s" in "%s"', (words, text, isFound) => {
   expect(finds(words)(text)).toBe(isFound);
