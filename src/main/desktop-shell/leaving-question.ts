@@ -20,11 +20,16 @@ interface LeavingQuestionPorts {
   readonly workGuard: WorkGuard;
   /** Every page keeps its work by itself, in the time that a lock gives. */
   readonly keepWork: () => Promise<unknown>;
+  /** The same, out of sight and within this time. */
+  readonly leave: (mostMs: number) => Promise<unknown>;
   /** A quit would, in a page from outside that a lock has ended and that has not come back. */
   readonly losesTyped: () => boolean;
   readonly putCardAway: () => void;
   readonly log: Log;
 }
+
+/** Of what the person lets go, a page only keeps how far it came. */
+const LAST_WORD_MS = 1000;
 
 export type LeavingQuestion = ReturnType<typeof leavingQuestion>;
 
@@ -104,6 +109,8 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
       const { confirmBeforeQuit, confirmBeforeLock } = workGuard;
       const mayGo = await (kind === 'quit' ? confirmBeforeQuit() : confirmBeforeLock());
       if (!mayGo || kind !== 'close') idleLock.noLockFollows();
+      // The quit that follows closes the pages at once.
+      if (mayGo && kind === 'quit') await ports.leave(LAST_WORD_MS);
       return mayGo;
     },
   });

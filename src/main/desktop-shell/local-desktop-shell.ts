@@ -150,6 +150,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions) {
   const question = leavingQuestion({
     ...{ gate, idleLock, questions, workGuard, log },
     keepWork: teardown.keepWork,
+    leave: teardown.leave,
     losesTyped: teardown.losesTyped,
     putCardAway: () => shellWindow()?.putCardAway(),
   });

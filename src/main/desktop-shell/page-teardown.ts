@@ -112,13 +112,17 @@ export function pageTeardown(ports: PageTeardownPorts) {
   }
 
   /** Every page keeps its work, without asking the person. */
-  function keepWork(deadlineAtMs = clock.elapsed() + KEEP_BEFORE_CLOSING_MS): Promise<Leave> {
-    const pages = registry.pageWindows().map(({ page }) => page);
+  function keepWork(
+    deadlineAtMs = clock.elapsed() + KEEP_BEFORE_CLOSING_MS,
+    windows = registry.pageWindows(),
+  ): Promise<Leave> {
+    eachModule('stop work', module => module.stopWork?.());
+    const pages = windows.map(({ page }) => page);
     return workGuard.keepWork(pages, deadlineAtMs);
   }
 
   /** Out of sight first: nobody waits before a window that does nothing any more. */
-  async function leave(): Promise<Leave> {
+  async function leave(mostMs = KEEP_BEFORE_CLOSING_MS): Promise<Leave> {
     ports.showing.endHandOff();
     const pages = registry.pageWindows();
     for (const window of pages) {
@@ -126,9 +130,9 @@ export function pageTeardown(ports: PageTeardownPorts) {
     }
     hideAll(pages);
     // A quit closes the windows while this runs, and the last words are still on their way.
-    const asked = keepWork();
+    const asked = keepWork(clock.elapsed() + mostMs);
     kept = Promise.all([kept, asked]);
-    await within(kept, KEEP_BEFORE_CLOSING_MS, { clock });
+    await within(kept, mostMs, { clock });
     return asked;
   }
 
@@ -187,14 +191,12 @@ export function pageTeardown(ports: PageTeardownPorts) {
         hideEverything();
       }
       desktop.windows.insist(deadlineAtMs - clock.elapsed());
-      const asked = eachModule('before the lock', module => module.beforeLock?.());
-      if (askWindows) {
-        // No page is heard while a PIN is typed above it.
-        step('drop the holds', ports.holds.dropAll);
-        asked.push(keepWork(deadlineAtMs), Promise.resolve(outcome));
-      }
+      const heard = eachModule('before the lock', module => module.beforeLock?.());
+      // No page is heard while a PIN is typed above it.
+      if (askWindows) step('drop the holds', ports.holds.dropAll);
+      const kept = keepWork(deadlineAtMs, askWindows ? undefined : []);
       const left = Math.max(0, deadlineAtMs - clock.elapsed());
-      await within(Promise.allSettled(asked), left, { clock });
+      await within(Promise.allSettled([...heard, kept, outcome]), left, { clock });
     },
 
     /** The first thing of every lock, in one go: only the closing of the windows takes longer. */

@@ -31,6 +31,8 @@ export interface PageModule {
   readonly hideViews?: ((hidden: boolean) => void) | undefined;
   /** What waits for the person's answer gets a no: at a cover, and whenever the pages go. */
   readonly refuseWaiting?: (() => void) | undefined;
+  /** The pages go soon: what they have under way here ends, so that they can keep how far it came. */
+  readonly stopWork?: (() => void) | undefined;
   /** While the pages can still answer. */
   readonly beforeLock?: (() => void | Promise<void>) | undefined;
   /** A quit would lose what was typed in an embedded view, which is not there to ask. */

@@ -103,6 +103,31 @@ it.each([
   expect([await asked, askedMode]).toEqual([goesOn, mode]);
 });
 
+it.each<[string, (rig: Awaited<ReturnType<typeof desktopShellRig>>) => unknown]>([
+  ['a quit', ({ port }) => port.confirmCloseOrQuit('quit')],
+  ['a backup', async ({ shell }) => (await shell.askToClosePages('backup'))?.()],
+  ['a lock', ({ shell, clock }) => shell.beforeLock('idle', clock.elapsed() + 3000)],
+])(
+  'ends what a page has under way here before %s, and lets it keep how far that came',
+  async (_, leave) => {
+    let isStopped = false;
+    const stopWork = () => {
+      isStopped = true;
+    };
+    const rig = await desktopShellRig({ pageModules: () => [{ name: 'copies', stopWork }] });
+    const { page } = await rig.showWorkspace();
+    const lastAsked = () => rig.host.sentTo(page).at(-1)?.values ?? [];
+    void leave(rig);
+    await rig.settle();
+    if (lastAsked()[1] === 'interactive') {
+      expect(isStopped).toBe(false);
+      rig.host.from(page).send('work-guard:result', lastAsked()[0], true);
+      await rig.settle();
+    }
+    expect([isStopped, lastAsked()[1], page.isDestroyed()]).toEqual([true, 'unattended', false]);
+  },
+);
+
 it('asks about a recording also at a quit that the person did not begin here', async () => {
   const { pageDesktop, showWorkspace, shell, settle, told } = await staying();
   const { page } = await showWorkspace();

@@ -49,6 +49,5 @@ export function registerCopyToThisComputerIpc(
     void guardedAsync(log, 'local-files reveal', () => copies.reveal(sender.id, path));
   });
   const stop = copies.stopEveryCopy;
-  // At once, so that its page can still keep which files are missing.
-  return Object.freeze({ name: 'copies', beforeLock: stop, forget: stop });
+  return Object.freeze({ name: 'copies', stopWork: stop, forget: stop });
 }

@@ -318,7 +318,7 @@ describe('a copy is stopped', () => {
   });
 });
 
-it('tells its page how far it came when a lock begins, and not only when that page is gone', async () => {
+it('tells its page how far it came when its work is to stop, and not only when that page is gone', async () => {
   const { ground, host, page, told } = await pageGround();
   const folder = await temporaryFolder();
   host.reply('dialog.open', () => folder);
@@ -329,7 +329,7 @@ it('tells its page how far it came when a lock begins, and not only when that pa
     folderPath: null,
   }));
   const module = registerCopyToThisComputerIpc(ground, async (target, signal) => {
-    if (target.endsWith('c')) void module.beforeLock?.();
+    if (target.endsWith('c')) void module.stopWork?.();
     signal.throwIfAborted();
     return { status: 200, headers: [], body: Readable.from([]), cancel() {} };
   });
