@@ -7,7 +7,12 @@ const LETTER = String.raw`(?![${RIGHT_TO_LEFT}])[\p{L}\d]`;
 /** Two numbers with a blank between them are two words, but for a day and its hour. */
 const APART = String.raw`(?<=\d)(?<!-\d\d(?= \d\d\.\d\d))[^\p{L}\d()]*\s[^\p{L}\d()]*\d`;
 const BETWEEN = String.raw`(?!${APART})[^\p{L}\d()]*`;
-const FROM_LEFT = new RegExp(`(${LETTER}(?:${BETWEEN}${LETTER})*%?)`, 'gu');
+/** Behind a word it stands between that and the number. */
+const BEFORE_NUMBER = String.raw`(?<![\p{L}\d])[#+\p{Sc}](?=\d)`;
+const FROM_LEFT = new RegExp(
+  String.raw`((?:${BEFORE_NUMBER})?${LETTER}(?:${BETWEEN}${LETTER})*[%\p{Sc}]?)`,
+  'gu',
+);
 
 interface NameParts {
   readonly direction: 'ltr' | 'rtl';
