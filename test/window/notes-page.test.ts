@@ -127,6 +127,11 @@ test('a long note is written on where it was pressed, whole, and goes by no sing
   await expect.poll(() => page.value("document.querySelectorAll('dialog').length")).toBe(1);
   xdotool('key', 'Return');
   await expect.poll(() => page.value("document.querySelectorAll('dialog').length")).toBe(0);
+  await page.run(`${card}.focus()`);
+  xdotool('key', 'Delete');
+  await expect.poll(() => page.value("document.querySelectorAll('dialog').length")).toBe(1);
+  xdotool('key', 'Escape');
+  await expect.poll(() => page.value("document.querySelectorAll('dialog').length")).toBe(0);
   expect(held.has(idOf(5))).toBe(true);
 });
 

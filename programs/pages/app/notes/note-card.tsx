@@ -92,8 +92,10 @@ export function NoteCard({
       onKeyDown={event => {
         if (event.defaultPrevented) return;
         if (isOpen && event.key === 'Escape') close();
-        if (event.target === card.current) walk(event, columns);
-        if (event.key !== 'Enter' || event.target !== card.current) return;
+        if (event.target !== card.current) return;
+        walk(event, columns);
+        if (event.key === 'Delete') void remove(desk, note);
+        if (event.key !== 'Enter') return;
         // Else it would begin a line in the text.
         event.preventDefault();
         field.current?.focus();
