@@ -11,13 +11,7 @@ import {
 } from './service-state.ts';
 
 /** What the service remembers: changed in memory at once, and on the disk right after. */
-export interface KeptState {
-  /** Reads it from the disk, before anything changes it; true: this version starts here for the first time. */
-  open(): Promise<boolean>;
-  current(): ServiceState;
-  /** False: it couldn't be written, and holds for this run alone. */
-  change(change: Parameters<typeof withState>[1]): Promise<boolean>;
-}
+export type KeptState = ReturnType<typeof keptState>;
 
 export function keptState({
   folder,
@@ -29,7 +23,7 @@ export function keptState({
   readonly installed: Version;
   readonly clock: Clock;
   readonly log: Log;
-}): KeptState {
+}) {
   const writes = serialQueue();
   let state = freshServiceState(installed.text, clock.now());
 
@@ -39,7 +33,10 @@ export function keptState({
     return isWritten;
   }
 
-  return Object.freeze<KeptState>({
+  return Object.freeze({
+    /**
+     * Reads it from the disk, before anything changes it; true: this version starts here for the first time.
+     */
     async open() {
       const stored = await readServiceState(folder);
       const isFirstStart = stored?.version !== installed.text;
@@ -55,7 +52,8 @@ export function keptState({
       return true;
     },
     current: () => state,
-    change(change) {
+    /** False: it couldn't be written, and holds for this run alone. */
+    change(change: Parameters<typeof withState>[1]) {
       state = withState(state, change);
       return write();
     },
