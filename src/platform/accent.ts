@@ -1,13 +1,11 @@
-import { emitter, type Heard, heard } from './events.ts';
+import { emitter, heard } from './events.ts';
 import type { Host } from './host.ts';
 
-/** The colour in which the computer marks what counts. */
-export interface Accent extends Heard<{ changed: readonly [] }> {
-  /** Eight hexadecimal digits: red, green, blue and alpha; "" where the system has none. */
-  colour(): string;
-}
-
-export function createAccent(host: Host): Accent {
+/**
+ * The colour in which the computer marks what counts, in eight hexadecimal digits: red, green, blue and
+ * alpha; "" where the system has none.
+ */
+export function createAccent(host: Host) {
   const events = emitter<{ changed: readonly [] }>();
   let now = '';
 

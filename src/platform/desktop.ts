@@ -1,55 +1,33 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { systemClock } from '../shared/timers.ts';
-import { type Accent, createAccent } from './accent.ts';
+import { createAccent } from './accent.ts';
 import { type Application, createApplication, type ProgramFacts } from './application.ts';
-import { type Channels, createChannels } from './channels.ts';
-import { type Clipboard, createClipboard } from './clipboard.ts';
-import { createDeviceAccess, type DeviceAccess } from './device-access.ts';
-import { createDialogs, type Dialogs } from './dialogs.ts';
-import { createDisplays, type Displays } from './displays.ts';
+import { createChannels } from './channels.ts';
+import { createClipboard } from './clipboard.ts';
+import { createDeviceAccess } from './device-access.ts';
+import { createDialogs } from './dialogs.ts';
+import { createDisplays } from './displays.ts';
 import { watchDownloads } from './downloads.ts';
 import type { Host } from './host.ts';
 import { developmentKeyStore, type KeyStore, systemKeyStore } from './key-store.ts';
-import { createLoginItems, type LoginItems } from './login-items.ts';
-import { type Memory, memory } from './memory.ts';
-import { createMenus, type Menus } from './menus.ts';
+import { createLoginItems } from './login-items.ts';
+import { memory } from './memory.ts';
+import { createMenus } from './menus.ts';
 import { createNetwork, type Network } from './network/network.ts';
 import { createSessionProxy } from './network/session-proxy.ts';
-import { createNotifications, type Notifications } from './notifications.ts';
-import { createOutside, type Outside } from './outside.ts';
-import { createPages, type Pages } from './pages.ts';
-import { createPresence, type Presence } from './presence.ts';
-import { type Programs, programs } from './programs.ts';
-import { createSessions, type Sessions } from './sessions.ts';
-import { createTrays, type Trays } from './trays.ts';
-import { createViews, type Views } from './views.ts';
-import { createWindows, type WindowKeeper, type Windows } from './windows.ts';
+import { createNotifications } from './notifications.ts';
+import { createOutside } from './outside.ts';
+import { createPages } from './pages.ts';
+import { createPresence } from './presence.ts';
+import { programs } from './programs.ts';
+import { createSessions } from './sessions.ts';
+import { createTrays } from './trays.ts';
+import { createViews } from './views.ts';
+import { createWindows, type WindowKeeper } from './windows.ts';
 
 /** All that the program asks of the computer's desktop. */
-export interface Desktop {
-  readonly application: Application;
-  readonly windows: Windows;
-  readonly pages: Pages;
-  readonly views: Views;
-  readonly sessions: Sessions;
-  readonly channels: Channels;
-  readonly dialogs: Dialogs;
-  readonly menus: Menus;
-  readonly trays: Trays;
-  readonly notifications: Notifications;
-  readonly clipboard: Clipboard;
-  readonly displays: Displays;
-  readonly accent: Accent;
-  readonly deviceAccess: DeviceAccess;
-  readonly presence: Presence;
-  readonly loginItems: LoginItems;
-  readonly programs: Programs;
-  readonly memory: Memory;
-  readonly keyStore: KeyStore;
-  readonly outside: Outside;
-  readonly network: Network;
-}
+export type Desktop = ReturnType<typeof createDesktop>;
 
 interface DesktopPorts {
   readonly host: Host;
@@ -67,7 +45,7 @@ export function createDesktop({
   endProcess = process.exit,
   keyStore,
   network = createNetwork({ host, clock }),
-}: DesktopPorts): Desktop {
+}: DesktopPorts) {
   const outside = createOutside(host);
   const proxy = createSessionProxy(network);
   const { application, allWindowsClosed } = createApplication({

@@ -3,8 +3,6 @@ import type { Arguments, Host } from './host.ts';
 type Kind = Arguments<'device.access'>['kind'];
 
 /** Whether the system lets the program hear and see. Both reject where it leaves that to the program. */
-export type DeviceAccess = ReturnType<typeof createDeviceAccess>;
-
 export function createDeviceAccess(host: Host) {
   return Object.freeze({
     status: async (kind: Kind) => host.call('device.access', { kind }),

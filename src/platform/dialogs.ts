@@ -39,7 +39,7 @@ export interface FileDialogOptions {
   readonly signal?: AbortSignal;
 }
 
-export interface SaveDialogOptions extends FileDialogOptions {
+interface SaveDialogOptions extends FileDialogOptions {
   /** False: nothing is saved in a file's place, and nobody is asked whether it may be. */
   readonly replaces?: boolean;
 }

@@ -1,12 +1,10 @@
 import { freemem, totalmem } from 'node:os';
 import { programs } from './programs.ts';
 
-/** In bytes. */
-export type Memory = typeof memory;
-
 const PROCESSES = ['/bin/ps', ['-A', '-o', 'pid=', '-o', 'ppid=', '-o', 'rss=']] as const;
 const LIMITS = { limitMs: 2_000, maxOutputBytes: 2 ** 20 };
 
+/** In bytes. */
 export const memory = Object.freeze({
   /** What this process and all that it has started hold; Windows tells of this one alone. */
   async ofProgram() {

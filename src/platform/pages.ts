@@ -18,8 +18,6 @@ export type { LoadError } from './page-loads.ts';
 export type { PdfOptions, PrintOptions } from './paper.ts';
 export type { Margins, PaperSize } from './protocol/records.ts';
 
-export type Pages = ReturnType<typeof createPages>['pages'];
-
 export interface DestroyOptions {
   /** A later page may take its place, with what was typed here: see `resumes`. */
   readonly keptAs?: string;

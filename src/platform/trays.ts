@@ -3,7 +3,7 @@ import { type Emitter, emitter, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { MenuKeeper, MenuRow } from './menus.ts';
 
-export type Trays = ReturnType<typeof createTrays>;
+type Trays = ReturnType<typeof createTrays>;
 
 /** What stands near the clock, once for each scale of a display that it was made for. */
 export interface Picture {

@@ -2,7 +2,7 @@ import type { Host } from './host.ts';
 import type { DestroyOptions, PageKeeper, PageOptions } from './pages.ts';
 import type { Bounds } from './protocol/records.ts';
 
-export type Views = ReturnType<typeof createViews>;
+type Views = ReturnType<typeof createViews>;
 
 /** A page of its own that a window shows above its page. */
 export type EmbeddedView = ReturnType<Views['create']>;

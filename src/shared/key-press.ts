@@ -1,15 +1,7 @@
 /** A press as the page itself would hear it. */
-export interface KeyPress {
-  readonly key: string;
-  readonly code: string;
-  readonly control: boolean;
-  readonly alt: boolean;
-  readonly shift: boolean;
-  readonly meta: boolean;
-  readonly composing: boolean;
-}
+export type KeyPress = ReturnType<typeof pressOf>;
 
-export function pressOf(event: KeyboardEvent): KeyPress {
+export function pressOf(event: KeyboardEvent) {
   const { key, code, ctrlKey: control, altKey: alt, shiftKey: shift, metaKey: meta } = event;
   return { key, code, control, alt, shift, meta, composing: event.isComposing };
 }

@@ -1,4 +1,4 @@
-export interface ProxyLogin {
+interface ProxyLogin {
   readonly user: string;
   readonly password: string;
 }

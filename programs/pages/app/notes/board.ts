@@ -7,13 +7,7 @@ interface Screen {
   readonly width: number;
 }
 
-export interface Visible {
-  readonly columns: number;
-  /** The place of the first card on the screen. */
-  readonly first: number;
-  readonly from: number;
-  readonly to: number;
-}
+export type Visible = ReturnType<typeof visibleCards>;
 
 const GAP = 1;
 const ROW = 13 + GAP;
@@ -25,12 +19,13 @@ const ROWS_AROUND = 2;
  * Which cards to draw. They all have one height, as `notes.css` says, so the place of each is
  * known without drawing those before it.
  */
-export function visibleCards({ above, height, width }: Screen): Visible {
+export function visibleCards({ above, height, width }: Screen) {
   const columns = Math.max(1, Math.floor((width + GAP) / (LEAST_WIDTH + GAP)));
   const first = Math.max(0, Math.floor((above + GAP) / ROW));
   const last = Math.max(0, Math.ceil((above + height) / ROW) + ROWS_AROUND);
   return {
     columns,
+    /** The place of the first card on the screen. */
     first: first * columns,
     from: Math.max(0, first - ROWS_AROUND) * columns,
     to: last * columns,

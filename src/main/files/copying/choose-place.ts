@@ -16,21 +16,19 @@ interface ChoosePlacePorts {
   readonly partsFolder: string | null;
 }
 
-export interface ChosenPlace {
-  /** Without links on the way. */
-  readonly root: string;
-  /** For a copy of one file, as the person wrote it. */
-  readonly name: string | null;
-}
+export type ChosenPlace = Awaited<ReturnType<typeof choosePlace>>;
 
-/** Asks the person where to, and looks whether all of it can stand there. */
+/**
+ * Asks the person where to, and looks whether all of it can stand there. No link is left in the root;
+ * the name is for a copy of one file, as the person wrote it.
+ */
 export async function choosePlace(
   ports: ChoosePlacePorts,
   window: Window | null,
   input: CopyToThisComputerInput,
   /** Closes the dialog: a lock leaves no name on the screen. */
   stopped: AbortSignal,
-): Promise<ChosenPlace> {
+) {
   const { platform } = ports.desktop.application;
   const { basename, dirname } = pathRules(platform);
   const [item] = input.items;

@@ -6,21 +6,17 @@ import { UI } from '../../../shared/texts/window-texts.ts';
 import { localBuildLabel, localBuildMark, localBuildName } from './local-build-mark.ts';
 
 /** How the build that runs is called. */
-export interface ThisBuild {
-  /** Differs at the first start of another build. */
-  readonly name: string;
-  /** For people who report a fault. */
-  readonly label: string;
-  readonly mark: string;
-}
+type ThisBuild = ReturnType<typeof thisBuild>;
 
 /** Tells the build that runs from every other one by its files: the main program's own, and all beside. */
-export function thisBuild(programFile: string): ThisBuild {
+export function thisBuild(programFile: string) {
   const { version, packageManifestDigest: manifestDigest } = BUILD_VALUES;
   const mainProgramSha256 = safely(() => sha256Hex(readFileSync(programFile)), '');
   const mark = localBuildMark({ manifestDigest, mainProgramSha256 });
   return Object.freeze({
+    /** Differs at the first start of another build. */
     name: localBuildName(version, mark),
+    /** For people who report a fault. */
     label: localBuildLabel(UI.productName.en, version, mark),
     mark,
   });

@@ -11,7 +11,7 @@ const LOCAL_APPLICATION_MESSAGES = Object.freeze({
   LOCAL_APP_START_FAILED: 'The start of Kelvora failed for a reason it did not expect.',
 });
 
-export type LocalApplicationCode = keyof typeof LOCAL_APPLICATION_MESSAGES;
+type LocalApplicationCode = keyof typeof LOCAL_APPLICATION_MESSAGES;
 
 /** A configuration that cannot be used, or a part that is not there. */
 export class LocalApplicationError extends codedError(

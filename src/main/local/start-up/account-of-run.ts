@@ -1,13 +1,5 @@
-import type { AccountSettingsInput } from '../account/account-settings.ts';
-import type { ComputerPlatform } from '../account/service/answers/computer-answers.ts';
 import { isComputerPlatform } from '../account/service/answers/computer-answers.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
-
-interface AccountOfRun {
-  readonly account: AccountSettingsInput;
-  /** As what the account service gets to know a system for which it has no word. */
-  readonly registerAs?: ComputerPlatform | undefined;
-}
 
 /**
  * How this run reaches the account service. A development run is also told who plays Microsoft's
@@ -16,11 +8,12 @@ interface AccountOfRun {
 export function accountOfRun(
   { development, account }: Pick<LocalConfiguration, 'development' | 'account'>,
   environment: NodeJS.ProcessEnv,
-): AccountOfRun {
+) {
   if (!development) return { account };
   const { KELVORA_MICROSOFT_ORIGIN: loginOrigin, KELVORA_REGISTER_AS: platform } = environment;
   return {
     account: loginOrigin ? { ...account, doorM: { loginOrigin } } : account,
+    /** As what the account service gets to know a system for which it has no word. */
     registerAs: isComputerPlatform(platform) ? platform : undefined,
   };
 }

@@ -4,22 +4,15 @@ import { once } from '../../../shared/queues.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import { displayRefit } from '../../main-window/display-refit.ts';
 import type { MainWindowLook } from '../../main-window/main-window-look.ts';
-import { type BorderlessMode, borderlessMode } from '../../utils/window-place.ts';
+import { borderlessMode } from '../../utils/window-place.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import {
   createShellWindowFullScreen,
   installShellContextMenu,
-  type ShellWindowFullScreen,
 } from '../windows/local-shell-frame.ts';
-import { createShellWindowMaker, type ShellWindowMaker } from '../windows/shell-window-maker.ts';
+import { createShellWindowMaker } from '../windows/shell-window-maker.ts';
 
 /** What the first card and all later ones are shown in. */
-export interface CardWindows {
-  readonly maker: ShellWindowMaker;
-  readonly borderless: BorderlessMode;
-  readonly fullScreen: ShellWindowFullScreen;
-}
-
 export function openCardWindows({
   desktop,
   config,
@@ -30,7 +23,7 @@ export function openCardWindows({
   readonly config: LocalConfiguration;
   readonly look: MainWindowLook;
   readonly startedHidden: boolean;
-}): CardWindows {
+}) {
   const { menus, application: app } = desktop;
   const borderless = borderlessMode(app.platform);
   const fullScreen = createShellWindowFullScreen({

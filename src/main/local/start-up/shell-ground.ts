@@ -1,18 +1,18 @@
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { TlsTrust } from '../../../platform/network/new-connection.ts';
-import type { PeerJudge, Session } from '../../../platform/sessions.ts';
+import type { PeerJudge } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, numberLocale } from '../../../shared/interface-language.ts';
 import { shellLanguageFrom } from '../../../shared/texts/shell-language.ts';
 import { startedWithTheComputer } from '../../devices/login-item/login-item.ts';
-import { createMainWindowLook, type MainWindowLook } from '../../main-window/main-window-look.ts';
-import { createPageGate, type PageGate } from '../../page-gate/page-gate.ts';
+import { createMainWindowLook } from '../../main-window/main-window-look.ts';
+import { createPageGate } from '../../page-gate/page-gate.ts';
 import { createSettingsStores, type SettingsStores } from '../../page-gate/settings-stores.ts';
 import { getLocalUnsafeUrlCategory } from '../../web-safety/local-filter-lists.ts';
 import { createSiteFilter, type SiteFilter } from '../../web-safety/site-filter.ts';
-import { createUserPartitions, type UserPartitions } from '../../web-safety/user-partitions.ts';
+import { createUserPartitions } from '../../web-safety/user-partitions.ts';
 import type { ApplicationFactories } from '../application/application-factories.ts';
-import { type ThisBuild, thisBuild } from '../build/this-build.ts';
+import { thisBuild } from '../build/this-build.ts';
 import { localDataFolders } from '../configuration/folders.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import {
@@ -21,9 +21,9 @@ import {
 } from '../preferences/local-shell-settings.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
 import type { UpdatesHere } from '../updates/updates-here.ts';
-import { type CardWindows, openCardWindows } from './card-windows.ts';
+import { openCardWindows } from './card-windows.ts';
 import { loginPlace } from './compose-login-item.ts';
-import { type ConnectionsOfRun, connectionsOfRun } from './connections-of-run.ts';
+import { connectionsOfRun } from './connections-of-run.ts';
 import { openSessions } from './open-sessions.ts';
 import type { RunSettings } from './run-settings.ts';
 
@@ -47,28 +47,9 @@ export interface ShellPorts extends RunSettings {
 }
 
 /** What every component may use; it stands before the first of them. */
-export interface ShellGround extends ShellPorts, ConnectionsOfRun {
-  /** The session of the workspace's own pages. */
-  readonly pageSession: Session;
-  readonly preferences: LocalShellSettings;
-  readonly build: ThisBuild;
-  /** This build has never started here before. */
-  readonly firstStart: boolean;
-  /** Started with the computer: nothing comes up before the person asks for it. */
-  readonly startedHidden: boolean;
-  /** Whoever answers a page asks here first. */
-  readonly gate: PageGate;
-  /** The small settings of whatever faces a page. */
-  readonly stores: SettingsStores;
-  readonly look: MainWindowLook;
-  readonly cards: CardWindows;
-  /** Judges what is browsed to inside the workspace. */
-  readonly siteFilter: SiteFilter;
-  /** What that browsing leaves behind lies in these. */
-  readonly userPartitions: UserPartitions;
-}
+export type ShellGround = Awaited<ReturnType<typeof openGround>>;
 
-export async function openGround(ports: ShellPorts): Promise<ShellGround> {
+export async function openGround(ports: ShellPorts) {
   const { desktop, config, log } = ports;
   const { application: app, displays } = desktop;
   const reading = openPreferences(ports);
@@ -92,16 +73,23 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
   return Object.freeze({
     ...ports,
     ...connectionsOfRun(config, process.env, app.platform),
+    /** The session of the workspace's own pages. */
     pageSession,
     preferences,
     build,
+    /** This build has never started here before. */
     firstStart: preferences.startedBuild() !== build.name,
+    /** Started with the computer: nothing comes up before the person asks for it. */
     startedHidden,
+    /** Whoever answers a page asks here first. */
     gate: createPageGate(),
+    /** The small settings of whatever faces a page. */
     stores,
     look,
     cards: openCardWindows({ desktop, config, look, startedHidden }),
+    /** Judges what is browsed to inside the workspace. */
     siteFilter: openSiteFilter(stores),
+    /** What that browsing leaves behind lies in these. */
     userPartitions: createUserPartitions({ stores, sessionData: app.folder('sessionData') }),
   });
 }
