@@ -42,6 +42,15 @@ export function followedFiles(files: FileStore) {
     else stillNamed.add(id);
   }
 
+  /** From then on the next start removes what is left of them. False: the disk has no room for it. */
+  async function unlistAtOnce(ids: readonly string[]): Promise<boolean> {
+    const marked = eachOf(ids, AT_ONCE, files.expect);
+    if (await succeeds(marked.then(() => list.change(without(ids))))) return true;
+    // A folder without room for another name would let none of them be taken out.
+    await eachOf(ids, AT_ONCE, forget);
+    return false;
+  }
+
   const resize = (id: string, size: number) => (all: readonly KeptFile[]) =>
     all.some(file => file.id === id && file.size !== size)
       ? all.map(file => (file.id === id ? { ...file, size } : file))
@@ -71,21 +80,15 @@ export function followedFiles(files: FileStore) {
       await list.note(resize(id, size));
       if ((await list.all()) !== before) await tell();
     },
-    /**
-     * With their content. A kill leaves all of them or none, unless the disk is full: then they go one
-     * by one until there is room for a list without the others.
-     */
+    /** With their content. A kill leaves all of them or none, unless the disk is full. */
     async remove(ids: readonly string[]) {
-      // As soon as the list names none of them, the next start ends what a kill breaks off.
-      const areMarked = await succeeds(eachOf(ids, AT_ONCE, files.expect));
-      for (const [at, id] of ids.entries()) {
-        const rest = ids.slice(at);
-        if (areMarked && (await succeeds(list.change(without(rest))))) {
-          await tell();
-          return eachOf(rest, AT_ONCE, async id => {
-            if (await succeeds(files.remove(id))) await forget(id);
-          });
-        }
+      if (await unlistAtOnce(ids)) {
+        await tell();
+        return eachOf(ids, AT_ONCE, async id => {
+          if (await succeeds(files.remove(id))) await forget(id);
+        });
+      }
+      for (const id of ids) {
         await files.takeOut(id);
         await unlist(id);
         await tell();

@@ -16,16 +16,12 @@ import { temporaryFolder } from '../../support/temporary-folder.ts';
 async function workspace() {
   const root = await temporaryFolder();
   const store = fileStore(root, new Uint8Array(32).fill(3));
-  const disk = { isFull: false, staysFull: false };
+  const disk = { isFull: false };
   const files: typeof store = {
     ...store,
     async write(...given) {
       if (disk.isFull) throw Object.assign(new Error(), { code: 'ENOSPC' });
       return store.write(...given);
-    },
-    async takeOut(id) {
-      await store.takeOut(id);
-      disk.isFull &&= disk.staysFull;
     },
   };
   let keptFiles = followedFiles(files);
@@ -113,12 +109,13 @@ test('wherever an upload is killed, the file is listed or nothing of it stays', 
   expect(ends.size).toBe(2);
 });
 
-test('a full disk lets a file go, though it takes no new list', async () => {
+test('a full disk lets files go, though it takes no new list', async () => {
   const { root, disk, film, remove, restart, listed, names, contents, add } = await workspace();
   const backup = join(root, 'of-an-update');
   await link(join(root, film.slice(0, 2), film), backup);
-  Object.assign(disk, { isFull: true, staysFull: true });
-  await remove(film);
+  const song = await add('Song');
+  disk.isFull = true;
+  await remove(song, film);
   for (const _ of ['now', 'after a restart']) {
     expect([await listed(), (await contents()).length]).toEqual([[PLAN], 2]);
     await restart();
@@ -128,16 +125,6 @@ test('a full disk lets a file go, though it takes no new list', async () => {
   await restart();
   expect(await listed()).toEqual([FILM, PLAN]);
   expect(await names()).toEqual(['of-an-update']);
-});
-
-test('on a full disk the first file of many makes room for a list without the others', async () => {
-  const { disk, plan, film, remove, restart, listed, names, contents, add } = await workspace();
-  await add('Song');
-  disk.isFull = true;
-  await remove(film, plan);
-  expect([await names(), (await contents()).length]).toEqual([[], 2]);
-  await restart();
-  expect(await listed()).toEqual([SONG]);
 });
 
 test('what was written again just before a kill is listed as large as it is', async () => {
