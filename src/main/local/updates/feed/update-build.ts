@@ -3,26 +3,14 @@ import { LOOPBACK_ADDRESS } from '../../../../shared/contracts/local-constants.t
 import { safely } from '../../../../shared/guarded.ts';
 import { hexOf, oneOf, readRecord, text } from '../../../../shared/strict-read.ts';
 import { parseStrictJson } from '../signed/strict-json.ts';
-import { trustRootFromBuild, type UpdateTrustRoot } from '../signed/update-keys.ts';
+import { trustRootFromBuild } from '../signed/update-keys.ts';
 import { isLocalUpdateError, type LocalUpdateCode, LocalUpdateError } from '../update-error.ts';
 import { parseFeedOrigin, type UpdateFeed } from './feed-addresses.ts';
 
 /** What this build says of its updates, all of it usable, or why it never updates itself. */
 export type UpdateBuild = UsableUpdateBuild | UpdateBuildOff;
 
-export interface UsableUpdateBuild {
-  readonly on: true;
-  readonly channel: BuildChannel;
-  /** Notices of a test build say so. */
-  readonly test: boolean;
-  readonly feed: UpdateFeed;
-  readonly trust: UpdateTrustRoot;
-  /** No manifest with a lower running number was ever meant for this build. */
-  readonly sequenceFloor: number;
-  readonly downloadPage: string;
-  readonly publisher: UpdatePublisher;
-  readonly testCertificateSha256: string | null;
-}
+export type UsableUpdateBuild = ReturnType<typeof readValues>;
 
 export interface UpdateBuildOff {
   readonly on: false;
@@ -54,17 +42,19 @@ type BuildChannel = (typeof LOCAL_UPDATE_BUILD_CHANNELS)[number];
 const isBuildChannel = oneOf(LOCAL_UPDATE_BUILD_CHANNELS);
 
 /** The first value that can't be used ends the reading: its order says which one is told. */
-function readValues({ channel, ...values }: UpdateValues): UsableUpdateBuild {
+function readValues({ channel, ...values }: UpdateValues) {
   if (!isBuildChannel(channel)) throw invalid('channel');
   const feed = parseFeedOrigin(values.feedOrigin);
   const test = channel === 'test';
   return Object.freeze({
     on: true,
     channel,
+    /** Notices of a test build say so. */
     test,
     feed,
     testCertificateSha256: readTestCertificate(values.testCertificateSha256, test, feed),
     trust: trustRootFromBuild(values.keys),
+    /** No manifest with a lower running number was ever meant for this build. */
     sequenceFloor: readSequenceFloor(values.sequenceFloor),
     downloadPage: readDownloadPage(values.downloadPage),
     publisher: readPublisher(values.windowsPublisher),
