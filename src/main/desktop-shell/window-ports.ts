@@ -1,4 +1,5 @@
-import type { Bounds, Window } from '../../platform/windows.ts';
+import type { Bounds } from '../../platform/windows.ts';
+import type { WindowsController } from '../local/windows/windows-controller.ts';
 
 /** Ends what was taken; only its first call counts. */
 export type Release = () => void;
@@ -22,22 +23,9 @@ export interface CoverCardState {
   readonly saving: boolean;
 }
 
-export interface CoverCard {
-  show(placement: WindowPlacement, state: CoverCardState): void;
-  update(state: CoverCardState): void;
-  hide(): void;
-  window(): Window | null;
-}
-
 /** How the workspace's side asks for the cards' window; it is made later. */
-export interface ShellWindowHooks {
-  /** The lock screen takes the workspace's place. */
-  showForLock(placement: WindowPlacement): void;
-  /** The card of an operation is about to: until it is drawn, its window stands there empty. */
-  showForOperation(placement: WindowPlacement): void;
-  showShellWindow(): void;
-  overWindow(): Window | null;
-  /** The card above the workspace goes, as if the person had put it away. */
-  putCardAway(): void;
-  readonly cover: CoverCard;
-}
+export type ShellWindowHooks = Pick<
+  WindowsController,
+  'showForLock' | 'showForOperation' | 'showShellWindow' | 'overWindow' | 'putCardAway' | 'cover'
+>;
+export type CoverCard = ShellWindowHooks['cover'];

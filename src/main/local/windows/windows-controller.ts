@@ -347,6 +347,7 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     },
     openAccountScreens,
 
+    /** The lock screen takes the workspace's place. */
     showForLock(placement: WindowPlacement) {
       lockedEpoch = unlockedEpoch();
       over.close();
@@ -355,6 +356,7 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     },
     /** A PIN that waits for the end of a lock opens nothing after it. */
     forgetTypedPin: lock.forget,
+    /** The card of an operation is about to: until it is drawn, its window stands there empty. */
     showForOperation: showInPlace,
     showShellWindow() {
       cover.setHidden(false);
@@ -362,6 +364,7 @@ export function createWindowsController(ports: WindowsControllerPorts) {
       shell.bringForward();
     },
     overWindow: over.current,
+    /** The card above the workspace goes, as if the person had put it away. */
     putCardAway() {
       cancelOver();
       // One that is busy offers no way out.

@@ -38,7 +38,6 @@ export function readLocalUpdateBuild(values: UpdateValues | null): UpdateBuild {
 
 /** The channels that a build may follow. */
 const LOCAL_UPDATE_BUILD_CHANNELS = ['stable', 'test'] as const;
-type BuildChannel = (typeof LOCAL_UPDATE_BUILD_CHANNELS)[number];
 const isBuildChannel = oneOf(LOCAL_UPDATE_BUILD_CHANNELS);
 
 /** The first value that can't be used ends the reading: its order says which one is told. */
