@@ -11,7 +11,7 @@ import { isAbsence, type ProofFailure, type ProvenCopy, proveWorkingCopy } from 
 import { type CopySignature, signatureOf } from './copy-signature.ts';
 import type { KnownCopies } from './known-copies.ts';
 import type { WorkingRoot } from './macos-working-root.ts';
-import type { OpenedCopy, WorkingCopies } from './working-copies-port.ts';
+import type { OpenedCopy } from './working-copies-port.ts';
 
 interface CopyOpeningPorts {
   readonly root: string;
@@ -43,7 +43,7 @@ interface Examined {
   readonly baseline: CopySignature | null;
 }
 
-export function copyOpening(ports: CopyOpeningPorts): WorkingCopies['open'] {
+export function copyOpening(ports: CopyOpeningPorts) {
   const { root, platform, clock, gate, holds, copies, askWindows, log } = ports;
 
   function refuse(code: string, answer: Refusal['code'] = 'LOCAL_FILES_FAILED'): Refusal {
@@ -57,6 +57,7 @@ export function copyOpening(ports: CopyOpeningPorts): WorkingCopies['open'] {
   const notNow = () =>
     holds.closedBy() ?? (gate.pageProgramLaunchRefused() ? 'launch-refused' : null);
 
+  /** The path is the copy's folder and name below the working root; the deadline is elapsed time. */
   async function open(
     copyId: string,
     relativePath: string,

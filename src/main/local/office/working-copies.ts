@@ -16,12 +16,7 @@ import type { CopyNotice } from './copy-watch-state.ts';
 import { copyWatches } from './copy-watches.ts';
 import { type KnownCopy, knownCopies, NOTHING_KNOWN } from './known-copies.ts';
 import { workingRoot } from './macos-working-root.ts';
-import type {
-  ProbedCopy,
-  WorkingCopies,
-  WorkingCopyNotice,
-  WorkspaceCoverNotice,
-} from './working-copies-port.ts';
+import type { ProbedCopy, WorkingCopyNotice, WorkspaceCoverNotice } from './working-copies-port.ts';
 
 export interface WorkingCopiesOptions {
   /** Holds the copies, each in a folder of its own. */
@@ -46,7 +41,7 @@ export function createWorkingCopies({
   platform = process.platform,
   clock = systemClock,
   ...options
-}: WorkingCopiesOptions): WorkingCopies {
+}: WorkingCopiesOptions) {
   const { root, gate } = options;
   const log = copiesLog(options.log);
   const notices = listenerList<[WorkingCopyNotice]>();
@@ -97,6 +92,7 @@ export function createWorkingCopies({
     notices.tell({ kind: `working-copy-${notice}`, copyId: copy.copyId });
   }
 
+  /** Whether an editor still holds the copy: null where the computer doesn't tell. */
   async function probe(copyId: string, relativePath: string): Promise<ProbedCopy> {
     const refuse = (code: string, answer: ProbeRefusal): Refusal<ProbeRefusal> => {
       log({ event: 'probe-refused', code });
@@ -116,23 +112,27 @@ export function createWorkingCopies({
     return { ok: true, held: result === 'held' };
   }
 
-  return Object.freeze<WorkingCopies>({
+  return Object.freeze({
+    /** Saves, releases and disappearances of copies, while the workspace is open. */
     onNotice: notices.add,
     onCoverNotice: coverNotices.add,
+    /** While it is true no copy is opened, watched or told about. */
     coverHeld: holds.isHeld,
-    workspaceChanged(unlocked) {
+    workspaceChanged(unlocked: boolean) {
       void preparedRoot();
       holds.workspaceChanged(unlocked);
     },
     open,
     probe,
-    async close(copyId) {
+    /** The backend program is done with the copy, which may be unknown here. */
+    async close(copyId: string) {
       const copy = copies.named(copyId);
       if (!copy) return;
       copies.drop(copy);
       log({ event: 'watch-ended', code: 'stopped' });
       copies.save();
     },
+    /** For good; the copies still open are found again at the next start. */
     async stop() {
       for (const copy of copies.all()) watches.pause(copy);
       holds.stop();
