@@ -22,13 +22,10 @@ interface PathPorts {
   readonly files?: PathFiles | undefined;
 }
 
-export interface PathFiles {
-  /** In exact numbers: rounded ones would make two files the same. */
-  lstat(path: string): Promise<BigIntStats>;
-  realpath(path: string): Promise<string>;
-}
+export type PathFiles = typeof FILES;
 
-const FILES: PathFiles = Object.freeze({
+const FILES = Object.freeze({
+  /** In exact numbers: rounded ones would make two files the same. */
   lstat: (path: string) => lstat(path, { bigint: true }),
   realpath: (path: string) => realpath(path),
 });

@@ -11,12 +11,7 @@ export interface StopResult {
   readonly ended: 'clean' | 'deadline' | 'rejected';
 }
 
-export interface LifecycleBinding {
-  /** Null before any stop began. */
-  stopping(): Promise<StopResult> | null;
-  /** Stops everything, or waits for the stop under way; nobody is asked and nothing is installed. */
-  endSession(): Promise<StopResult>;
-}
+export type LifecycleBinding = ReturnType<typeof bindSupervisorToLifecycle>;
 
 /** May install a pending update once everything is stopped; its signal ends the try. */
 export type UpdateAtQuit = (binding: LifecycleBinding, signal: AbortSignal) => Promise<unknown>;
@@ -42,7 +37,7 @@ export interface LifecycleOptions {
 }
 
 /** Holds the platform's quit until the ordered stop has ended, and ends the process if it must. */
-export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleBinding {
+export function bindSupervisorToLifecycle(options: LifecycleOptions) {
   const { supervisor, app, clock = systemClock, log = () => {} } = options;
   const stopDeadlineMs = options.stopDeadlineMs ?? 10_000;
   const beforeQuitDeadlineMs = options.beforeQuitDeadlineMs ?? 45_000;
@@ -126,8 +121,10 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
     return stopFor('shutdown');
   }
 
-  const binding: LifecycleBinding = Object.freeze<LifecycleBinding>({
+  const binding = Object.freeze({
+    /** Null before any stop began. */
     stopping: () => stop,
+    /** Stops everything, or waits for the stop under way; nobody is asked and nothing is installed. */
     endSession,
   });
 

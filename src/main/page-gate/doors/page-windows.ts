@@ -14,12 +14,7 @@ export interface PageWindowMade extends OtherWindowMade {
 }
 
 /** A window of the workspace's own that was made, unseen and empty, before there was anything to show. */
-export interface ReadyWindow {
-  /** Null when it has gone; throws, as making one does, when the workspace is not open. */
-  take(): Window | null;
-  /** Nobody needs it after all. */
-  drop(): void;
-}
+export type ReadyWindow = ReturnType<PageWindows['makeReady']>;
 
 export type PageWindows = ReturnType<typeof createPageWindows>;
 
@@ -92,7 +87,8 @@ export function createPageWindows(ports: PageWindowPorts) {
     makeReady(options: WindowOptions) {
       const window = makeForPages(options, true);
       window.page.load('about:blank').catch(() => {});
-      return Object.freeze<ReadyWindow>({
+      return Object.freeze({
+        /** Null when it has gone; throws, as making one does, when the workspace is not open. */
         take() {
           if (window.isDestroyed()) return null;
           if (!gate.pageWindowMayBeMade()) window.destroy();
@@ -100,6 +96,7 @@ export function createPageWindows(ports: PageWindowPorts) {
           ports.onPageWindow?.(window, { hiddenForHold: false, hiddenForCover: false });
           return window;
         },
+        /** Nobody needs it after all. */
         drop: window.destroy,
       });
     },

@@ -12,12 +12,7 @@ import {
 const PACKAGED_GOOGLE_CLIENTS_FILE = join('local', 'google-clients.json');
 
 /** What the reading needs of the run. */
-interface ClientValueSources {
-  readonly packaged: boolean;
-  readonly resourcesPath: string | null;
-  /** Null for anything but a file of at most so many bytes. */
-  readFile(file: string, maxBytes: number): Uint8Array | null;
-}
+type ClientValueSources = ReturnType<typeof processSources>;
 
 const declared = new Set<string>();
 let held: GoogleClientValues | null = null;
@@ -52,10 +47,11 @@ function fromPackage(
   return bytes && readGoogleClients(bytes, clientIds);
 }
 
-export function processSources(): ClientValueSources {
+export function processSources() {
   return Object.freeze({
     packaged: BUILD_VALUES.packaged,
     resourcesPath: RESOURCES,
+    /** Null for anything but a file of at most so many bytes. */
     readFile: (file: string, maxBytes: number) =>
       safely(() => {
         const found = statSync(file);
