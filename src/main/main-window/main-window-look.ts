@@ -3,7 +3,6 @@ import { safely } from '../../shared/guarded.ts';
 import { SHELL_STORE } from '../page-gate/settings-stores.ts';
 import { localBuildTimeValue } from '../utils/build-names.ts';
 import {
-  firstSizeOn,
   MAIN_WINDOW_MIN_HEIGHT,
   MAIN_WINDOW_MIN_WIDTH,
   type WindowPlacesPorts,
@@ -17,11 +16,11 @@ export type MainWindowLook = ReturnType<typeof createMainWindowLook>;
 
 /** How a window of the program looks and where it stands: the same for the cards and the workspace. */
 export function createMainWindowLook(ports: WindowPlacesPorts) {
-  const { savedBounds, getAllDisplaysWorkAreaUnion } = windowPlaces(ports);
+  const { savedBounds, firstSize } = windowPlaces(ports);
 
   /** Where the workspace stood last; else a size alone. */
   const place = (): Pick<WindowOptions, 'x' | 'y' | 'width' | 'height'> =>
-    savedBounds() ?? firstSizeOn(getAllDisplaysWorkAreaUnion());
+    savedBounds() ?? firstSize();
 
   return Object.freeze({
     /** For a window that is still to be shown. */

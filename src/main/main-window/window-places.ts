@@ -37,22 +37,32 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
     return inside(union, { ...union, ...saved });
   }
 
+  /** Always smaller than the display: else nobody would see that the window does not fill it any more. */
+  function firstSize(): Size {
+    const { width, height } = displays.primary().workArea;
+    const along = (room: number, usual: number, least: number) =>
+      room > usual ? usual : Math.max(least, Math.round(0.8 * room));
+    return {
+      width: along(width, MAIN_WINDOW_DEFAULT_SIZE.width, MAIN_WINDOW_MIN_WIDTH),
+      height: along(height, MAIN_WINDOW_DEFAULT_SIZE.height, MAIN_WINDOW_MIN_HEIGHT),
+    };
+  }
+
   /** Beneath a window that fills the screen, so that it has somewhere to come back to. */
   function reasonableWindowedBounds(): Bounds {
     const saved = savedBounds();
-    const { workArea } = displays.primary();
-    const usual = saved ?? firstSizeOn(workArea);
+    const usual = saved ?? firstSize();
     const size = {
       width: Math.max(MAIN_WINDOW_MIN_WIDTH, usual.width),
       height: Math.max(MAIN_WINDOW_MIN_HEIGHT, usual.height),
     };
-    const { x, y } = saved ?? inMiddleOf(workArea, size);
+    const { x, y } = saved ?? inMiddleOf(displays.primary().workArea, size);
     return shiftedInto(getAllDisplaysWorkAreaUnion(), { x, y, ...size });
   }
 
   return Object.freeze({
-    getAllDisplaysWorkAreaUnion,
     savedBounds,
+    firstSize,
     reasonableWindowedBounds,
     /** Of one that fills its display only that is worth keeping, with the smaller place beneath. */
     saveBounds(window: Window) {
@@ -66,16 +76,6 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
       if (!window.isDestroyed()) window.setBounds(reasonableWindowedBounds());
     },
   });
-}
-
-/** Always smaller than the area: else nobody would see that the window does not fill it any more. */
-export function firstSizeOn({ width, height }: Size): Size {
-  const usual = MAIN_WINDOW_DEFAULT_SIZE;
-  if (width > usual.width && height > usual.height) return usual;
-  return {
-    width: Math.max(MAIN_WINDOW_MIN_WIDTH, Math.round(0.8 * width)),
-    height: Math.max(MAIN_WINDOW_MIN_HEIGHT, Math.round(0.8 * height)),
-  };
 }
 
 const POINT = { x: isFiniteNumber, y: isFiniteNumber };

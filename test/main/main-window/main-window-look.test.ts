@@ -40,16 +40,16 @@ it.each([
   ['its display is gone', { x: 3000, y: 0, width: 800, height: 600 }],
   ['it only touched its display', { x: 2600, y: 200, width: 800, height: 600 }],
   ['the file holds no place', 'left'],
-])('opens at its own size when %s', async (_why, saved) => {
+])('opens smaller than the main display when %s', async (_why, saved) => {
   const { stores, look: main } = await look(LEFT, RIGHT);
   stores.open().set('main-window-bounds', saved);
   const { x, width, height } = main.mainWindowLookOptions();
-  expect([x, width, height]).toEqual([undefined, 1400, 900]);
+  expect([x, width, height]).toEqual([undefined, 800, 608]);
 });
 
-it('opens smaller than a small display, and in full screen unless the person chose otherwise', async () => {
-  const { stores, look: main } = await look(LEFT);
-  expect(main.mainWindowLookOptions()).toMatchObject({ width: 800, height: 608 });
+it('opens at its usual size as far as its display is larger, and in full screen unless the person chose otherwise', async () => {
+  const { stores, look: main } = await look(RIGHT, LEFT);
+  expect(main.mainWindowLookOptions()).toMatchObject({ width: 1400, height: 688 });
   expect(main.launchesFullscreen()).toBe(true);
   stores.open(SHELL_STORE).set('launchFullscreen', false);
   expect(main.launchesFullscreen()).toBe(false);

@@ -20,8 +20,6 @@ export function shellWindowOptions({
   return { ...look, show: false, backgroundColor: background, page: { ...page, background } };
 }
 
-export type ShellWindowFullScreen = ReturnType<typeof createShellWindowFullScreen>;
-
 /** Keeps the shell window in full screen, and out of it while the person signs in in the browser. */
 export function createShellWindowFullScreen({
   mode,
