@@ -170,7 +170,8 @@ test('the file that was open when the person asked is printed, whatever they ope
     response.end(isFile ? pdf : '<p>Around</p><iframe src="/file"></iframe>');
   });
   const { page } = desktop.windows.create({ width: 500, height: 400 });
-  await page.load(`http://127.0.0.1:${await portOf(server)}/`);
+  const place = `http://127.0.0.1:${await portOf(server)}/`;
+  await page.load(place);
   const kind = "document.querySelector('iframe').contentDocument.contentType";
   await expect.poll(() => page.value(kind)).toBe('application/pdf');
   await page.run("document.querySelector('iframe').focus()");
@@ -180,6 +181,12 @@ test('the file that was open when the person asked is printed, whatever they ope
   const file = join(home, 'print.pdf');
   rmSync(file, { force: true });
   expect(await answered(printed, 'Return')).toBe('printed');
-  server.close();
   expect(readFileSync(file).equals(pdf)).toBe(true);
+  rmSync(file);
+  const elsewhere = page.print();
+  await expect.poll(dialogs).toBe(1);
+  await page.load(`${place}file`);
+  expect(await answered(elsewhere, 'Return')).toBe('printed');
+  server.close();
+  expect(readFileSync(file).equals(pdf), 'where the page itself went to a file').toBe(true);
 });

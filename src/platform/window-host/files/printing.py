@@ -158,7 +158,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
                 Sheets(data, device, later)
 
         style = style_of(scale, layout)
-        make_pdf(entry, layout, ranges, style, backgrounds, "used", made)
+        make_pdf(entry, layout, ranges, style, backgrounds, "globalThis.used ?? document", made)
         entry.printing.later = later
 
     entry.runJavaScript(NOTE_USED, APART)
