@@ -342,6 +342,26 @@ describe('the notes on the desk', () => {
     expect(await inFile()).not.toContain('"one"');
   });
 
+  test('come back after a lock as they were before a slip took all their text', async () => {
+    const text = 'Medicines: two in the morning, one at night';
+    desk.write('a', text);
+    desk.write('a', `${text}!`);
+    expect(desk.view().mayRestore).toBe(false);
+    desk.write('a', 'M');
+    desk.write('a', `${text}!`);
+    // Taken back in time, nothing is left to bring back.
+    expect(desk.view().mayRestore).toBe(false);
+    desk.write('a', 'M');
+    held = [note('a', 'M'), note('b', 'two')];
+    await clock.advance(500);
+    storage = memoryStorage();
+    desk = open();
+    desk.connected();
+    await allSettled();
+    desk.restore();
+    expect(shown()).toEqual([`${text}!`, 'M', 'two']);
+  });
+
   test('are no second time there where the computer failed as they were deleted', async () => {
     desk.remove('b');
     await allSettled();

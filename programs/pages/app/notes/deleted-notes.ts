@@ -99,6 +99,11 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
       const deletedAt = new Date(clock.now()).toISOString();
       change({ deleted: [...now.deleted, { note, next, deletedAt }], isOffered: true });
     },
+    /** What was taken back in the note itself stands there again. */
+    cameBack(text: string) {
+      const gone = now.deleted.filter(({ note }) => note.text !== text);
+      if (gone.length < now.deleted.length) change({ ...now, deleted: gone });
+    },
     /** The one before it is offered next. */
     takeLast() {
       const last = now.deleted.at(-1);

@@ -1,6 +1,7 @@
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
+import { changeOf } from '../../../shared/list-changes.ts';
 import type { Note, NoteChange, NotePlace, NotesPage, UnkeptNote } from '../../../shared/notes.ts';
 import { type Trouble, troubleOf } from '../workspace.ts';
 import type { DeletedNotes } from './deleted-notes.ts';
@@ -193,11 +194,15 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
       return id;
     },
     write(id: string, text: string) {
+      const former = notes.find(note => note.id === id);
+      if (former && isOverwritten(former.text, text))
+        deleted.add({ ...former, id: crypto.randomUUID() }, id);
+      deleted.cameBack(text);
       // Until then a slow one finds the way back.
       deleted.passOver();
       notes = notes.map(note => (note.id === id ? { ...note, text } : note));
       // The person finds it again where it stood.
-      const { changedAt = '' } = notes.find(note => note.id === id) ?? {};
+      const { changedAt = '' } = former ?? {};
       if (changedAt !== '') moments.set(id, changedAt);
       change(id, text);
     },
@@ -252,6 +257,13 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
     if (waiting.size === 0) return 'kept';
     return trouble ?? 'keeping';
   }
+}
+
+const SHORT = 20;
+
+/** By a slip all of a text may go at once, and a lock forgets how to take that back. */
+function isOverwritten(former: string, text: string): boolean {
+  return former.length > SHORT && changeOf(former, text).gone > former.length * 0.9;
 }
 
 /** Notes stay in their places while the person writes; those new to this page come first. */
