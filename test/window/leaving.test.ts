@@ -184,7 +184,7 @@ test('a box that was ticked last of all is ticked again, also in a frame', async
   await expect.poll(() => ticked(again)).toBe('101,101');
 });
 
-test('what was typed and ticked just before a lock is there after it', async () => {
+test('what was typed and ticked just before a lock is there after it, and after the next', async () => {
   site.serve('/last', '<title>Last</title><input><input type="checkbox">');
   const view = await open('e', site.url('/last'));
   await view.run(`{
@@ -192,8 +192,14 @@ test('what was typed and ticked just before a lock is there after it', async () 
     field.value = 'mine';
     box.click();
   }`);
-  await views().beforeLock?.();
-  views().closeViews?.();
+  const lock = async () => {
+    await views().beforeLock?.();
+    views().closeViews?.();
+  };
+  await lock();
+  // Whoever locks again at once does not wait for the page.
+  await ask('create', { id: 'e', url: site.url('/last') });
+  await lock();
   const again = await open('e', site.url('/last'));
   const last = () =>
     again.value(

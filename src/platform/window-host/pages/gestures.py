@@ -17,6 +17,9 @@ class Gestures(QtCore.QObject):
     def forget(self):
         self.last = self.taken = -math.inf
 
+    def has_none(self):
+        return self.last == -math.inf
+
     def is_recent(self):
         return time.monotonic() - self.last < RECENT_SECONDS
 

@@ -67,6 +67,10 @@ closing = PagesClosing()
 
 def keep(page, name):
     """It is destroyed within this step."""
+    _, last, _ = histories.get(name, (None, None, None))
+    if last is not None and page.is_as_it_came_back(last):
+        return
+    histories.pop(name, None)
     # The engine ends where it writes the history of one that has fallen, or is just being printed.
     if page.process.is_gone or page.printing.is_beginning or page.history().count() == 0:
         return
@@ -82,11 +86,11 @@ def keep(page, name):
 def resume(page, name, address):
     """False: nothing is known of it that leads there. A page that has loaded nothing yet takes it."""
     closing.write()
-    session, last, outcome = histories.pop(name, (None, None, None))
+    session, last, outcome = histories.get(name, (None, None, None))
     written = outcome() if session is page.session and last == address else None
     if written is None:
         return False
-    page.own_move, page.comes_back = QtCore.QUrl(address), True
+    page.own_move, page.comes_back, page.came_back = QtCore.QUrl(address), True, True
     QtCore.QDataStream(written) >> page.history()
     return True
 
@@ -97,7 +101,7 @@ def revive(page, address):
         return False
     if page.history().currentItem().url() != address:
         return False
-    page.own_move, page.comes_back = address, True
+    page.own_move, page.comes_back, page.came_back = address, True, False
     page.process.renew()
     page.show_if_seen()
     return True

@@ -75,6 +75,8 @@ class Page(WebPage):
         self.own_move = None
         # The engine fills what it is loading with what was typed there.
         self.comes_back = False
+        # From `kept_histories`, or it is on its way from there.
+        self.came_back = False
         # Where the main frame went last, and any frame inside it: a redirect comes from there.
         self.sent_to = {True: "", False: ""}
         # What it shows is the answer to what a form has sent.
@@ -277,6 +279,11 @@ class Page(WebPage):
     def _is_awaited(self, url):
         return text_of(url) in (self.loading, self.sent_to[True])
 
+    def is_as_it_came_back(self, address):
+        """Its fields may still be empty then, or the engine not know yet with what it has filled them."""
+        is_there = text_of(self.here) == address and self.view.gestures.has_none()
+        return self.came_back and (self.here.isEmpty() or is_there)
+
     def take_note(self):
         """The engine may name a document only after that has set out again."""
         if not self.is_leaving_document():
@@ -319,6 +326,7 @@ class Page(WebPage):
         if in_place and url == self.alerts.place:
             self.leaving.let_go()  # The person's way lay in the same document.
         if not in_place:
+            self.came_back &= self.comes_back
             self.leaving.end()  # The last one may have asked to stay until now.
             self.leaving.is_held_back = False
             self.downloads.begin()
