@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { plain } from '../../../shared/find-text.ts';
 import { useCover } from './covers.ts';
 
@@ -23,6 +23,8 @@ interface MenuProps {
 
 export function Menu({ name, class: kind = '', prepare, entries, children }: MenuProps) {
   const [isOpen, setOpen] = useState(false);
+  // A row that is known only once the menu is open would push another one below the hand.
+  useEffect(() => prepare?.(), []);
   const place = useRef<HTMLDivElement>(null);
   const isWithin = (target: EventTarget | null) =>
     target instanceof Node && place.current?.contains(target) === true;
