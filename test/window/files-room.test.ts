@@ -235,6 +235,20 @@ test('after a lock the open song waits where it was, and one that was closed sta
   await expect.poll(() => read('document.querySelector(".kept-files") !== null')).toBe(true);
 });
 
+test('a recording that was opened while it still grew is played to its end', async () => {
+  const length = () => read('document.querySelector("audio")?.duration');
+  for (const seconds of [3, 9]) {
+    workspace.keep(MANY + 3, 'growing.wav', song(seconds));
+    xdotool('key', 'ctrl+f');
+    await expect.poll(() => read('document.activeElement.type')).toBe('search');
+    xdotool('type', 'growing');
+    xdotool('key', 'Return');
+    await expect.poll(length).toBe(seconds);
+    xdotool('key', 'Escape');
+    await expect.poll(reached).toBe('growing.wav');
+  }
+});
+
 test('who looks for a document that another program opens finds its row, which says how that goes', async () => {
   await press('nav [title=Files]');
   xdotool('key', 'ctrl+f');

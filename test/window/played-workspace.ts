@@ -14,6 +14,15 @@ const changedAt = new Date(0).toISOString();
 
 export const idOf = (place: number) => `00000000-0000-4000-8000-${String(place).padStart(12, '0')}`;
 
+interface List {
+  readonly listed: Map<string, unknown>;
+  readonly pages: Set<WebSocket>;
+}
+
+function tellPages({ listed, pages }: List) {
+  for (const page of pages) page.send(JSON.stringify([...listed.values()]));
+}
+
 /** The workspace's page at `/desktop`, and a backend in memory that it keeps its things in. */
 export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en') {
   /** By the notes' ids. */
@@ -22,11 +31,8 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   );
   const files = new Map<string, Uint8Array>();
   /** What pages change and follow, by the address. */
-  const lists = new Map(
-    ['/ws/kept', '/ws/tasks'].map(room => [
-      room,
-      { listed: new Map<string, unknown>(), pages: new Set<WebSocket>() },
-    ]),
+  const lists = new Map<string, List>(
+    ['/ws/kept', '/ws/tasks'].map(room => [room, { listed: new Map(), pages: new Set() }]),
   );
   const state = { isAway: false, takesNoFiles: false, listsAfterMs: 0 };
 
@@ -57,7 +63,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
       if (method === 'PUT') list.listed.set(id, JSON.parse(String(given)));
       const gone = given.length > 0 ? JSON.parse(String(given)) : [id];
       if (method === 'DELETE') for (const id of gone) list.listed.delete(id);
-      for (const page of list.pages) page.send(JSON.stringify([...list.listed.values()]));
+      tellPages(list);
       return [200, ''];
     }
     if (method === 'PUT') held.set(id, JSON.parse(String(given)).text);
@@ -72,14 +78,15 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   }
 
   const listener: RequestListener = (request, response) => {
-    const shown = files.get(request.url?.split('/')[3] ?? '');
+    const [path = ''] = request.url?.split('?') ?? [];
+    const shown = files.get(path.split('/')[3] ?? '');
     if (shown && request.headers.range) {
       const read = async function* (start?: number, end?: number) {
         yield Buffer.from(shown.subarray(start, end));
       };
       const file = { length: shown.length, read, close: async () => {} };
       // The person went on to another place before this part was whole.
-      return void showFile(request, response, file, request.url ?? '').catch(() => {});
+      return void showFile(request, response, file, path).catch(() => {});
     }
     answer(request).then(
       ([status, body, type]) =>
@@ -96,12 +103,14 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   };
   /** Of what its pages do, as far as they told it. */
   const underWay = () => lists.get('/ws/tasks')?.listed.size;
-  /** A file of the person's own; the pages that come next hear of it. */
+  /** A file of the person's own. */
   function keep(place: number, name: string, content: string | Uint8Array = '') {
     const id = idOf(place);
     files.set(id, Buffer.from(content));
     const file = { id, name, size: content.length, keptAt: changedAt };
-    lists.get('/ws/kept')?.listed.set(id, file);
+    const list = lists.get('/ws/kept');
+    list?.listed.set(id, file);
+    if (list) tellPages(list);
   }
   return { listener, follow, held, files, state, underWay, keep };
 }

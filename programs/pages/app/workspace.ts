@@ -156,8 +156,12 @@ export function workspace(clock: Clock, signedOut: () => void) {
       async remove(ids: readonly string[]) {
         await ask('DELETE', 'kept', JSON.stringify(ids));
       },
-      /** Where the engine finds it, to show it by itself, with the last part above a PDF file. */
-      addressOf: ({ id, name }: KeptFile) => `/ws/kept/${id}/${encodeURIComponent(name)}`,
+      /**
+       * Where the engine finds it, to show it by itself, with the name above a PDF file. It asks no second
+       * time for what it knows, and a recording may have grown since.
+       */
+      addressOf: ({ id, name, size }: KeptFile) =>
+        `/ws/kept/${id}/${encodeURIComponent(name)}?${size}`,
       async readPart(id: string, from = 0, length = BEGINNING_BYTES) {
         const headers = { range: `bytes=${from}-${from + length - 1}` };
         const response = await send('GET', `kept/${id}`, { headers });

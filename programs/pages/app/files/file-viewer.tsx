@@ -145,7 +145,8 @@ interface ContentProps extends Pick<FileViewerProps, 'file' | 'files' | 'from'> 
 }
 
 function Content({ file, files, from, sayInstead }: ContentProps) {
-  const address = files.addressOf(file);
+  // Another one, as for a recording that grows, would begin it anew.
+  const [address] = useState(() => files.addressOf(file));
   const shown = { src: address, onError: () => sayInstead(texts.notShown) };
   switch (shownAs(file.name).as) {
     case 'picture':
