@@ -25,6 +25,9 @@ interface LeavingQuestionPorts {
   /** A quit would, in a page from outside that a lock has ended and that has not come back. */
   readonly losesTyped: () => boolean;
   readonly putCardAway: () => void;
+  /** In the open workspace's place, so that nobody can be asked anything. */
+  readonly isKeyShown: () => boolean;
+  readonly lock: () => Promise<unknown>;
   readonly log: Log;
 }
 
@@ -79,6 +82,8 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
     /** True: it may go on. */
     async confirm(kind: Leaving): Promise<boolean> {
       if (bringQuestionForward()) return false;
+      // It leaves the screen at once, and over the lock's card all can be asked.
+      if (kind === 'quit' && ports.isKeyShown()) await ports.lock();
       const breaksOff = kind === 'quit' && questions.quitBreaksOff?.(ports.losesTyped());
       if (breaksOff && !(await agrees(breaksOff.question, breaksOff.over))) return false;
       const wasCovered = gate.coverModeActive();

@@ -153,6 +153,9 @@ export function createLocalDesktopShell(options: DesktopShellOptions) {
     leave: teardown.leave,
     losesTyped: teardown.losesTyped,
     putCardAway: () => shellWindow()?.putCardAway(),
+    // Else a PIN is typed, on a card that the person can put away.
+    isKeyShown: () => gate.secretEntryHeld() && shellWindow()?.overWindow() === null,
+    lock: application.lockNow,
   });
   workGuard.quitAsksFirst(() => question.confirm('quit'));
   /** False: the person wants to stay on the page as it is. */

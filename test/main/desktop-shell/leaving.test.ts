@@ -348,3 +348,10 @@ it('locks before a quit where nobody could be asked about a document behind the 
   await clock.advance(60_000);
   expect(told.filter(word => ['lock', 'quit'].includes(word))).toEqual(['lock', 'quit']);
 });
+
+it('locks before a quit where a recovery key stands in the place of all that could be asked', async () => {
+  const { port, card, told, showWorkspace } = await desktopShellRig();
+  await showWorkspace();
+  port.holdPageForSecretEntry(card);
+  expect([await port.confirmCloseOrQuit('quit'), told]).toEqual([true, ['lock']]);
+});
