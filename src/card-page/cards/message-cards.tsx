@@ -19,7 +19,7 @@ export function ResultCard({ view }: CardProps<'result'>) {
   return (
     <Card title={t(ok ? titles.done : titles.failed)} first=".primary">
       <p>{ok ? t(titles.body) : sentence(code ?? '')}</p>
-      {newComputer && <p>{t('restoredElsewhere')}</p>}
+      {ok && kind === 'restore' && <p>{t(newComputer ? 'restoredElsewhere' : 'restoredHere')}</p>}
       {damagedFiles && <p>{t('damagedFiles', { n: damagedFiles })}</p>}
       <div class="buttons">
         <Ask action="dismissResult" look="primary" says="continue" />

@@ -122,6 +122,11 @@ export const START_TEXTS = {
     'Your workspace is now as it was in the backup.',
     'أصبحت مساحة عملك الآن كما كانت في النسخة الاحتياطية.',
   ),
+  restoredHere: p(
+    'קוד ה-PIN ומפתח השחזור נשארו כמו לפני השחזור.',
+    'Your PIN and your recovery key are still those from before the restore.',
+    'يبقى رمز PIN ومفتاح الاسترداد كما كانا قبل الاستعادة.',
+  ),
   restoredElsewhere: p(
     'במחשב הזה צריך לחבר שוב את הדואר ואת הענן.',
     'On this computer mail and cloud need to be connected again.',
