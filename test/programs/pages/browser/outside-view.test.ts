@@ -170,7 +170,11 @@ it('tells of a link that led nowhere, unless nobody waits for it or a program to
   ]);
 });
 
-it.each(['two words', 'דאשראץקסשצפךק'])(
+it('leads to a page that has blanks in its name', () => {
+  expect(opened('https://a/').view.go('b.org/my page?by=noa levi')).toBe(true);
+});
+
+it.each(['two words', 'and/or words', 'דאשראץקסשצפךק'])(
   'keeps what was typed when it is no address, and the page too',
   typed => {
     const { view, tell } = opened('https://a/');

@@ -288,6 +288,8 @@ const FOREIGN_WORD = /^xn--[^.]*$/;
 function addressOf(typed: string): string | null {
   const text = typed.trim();
   const address = HAS_SCHEME.test(text) ? text : `https://${text}`;
-  const url = text === '' || /\s/.test(text) ? null : safely(() => new URL(address), null);
-  return url === null || FOREIGN_WORD.test(url.hostname) ? null : url.href;
+  const url = text === '' ? null : safely(() => new URL(address), null);
+  if (url === null || FOREIGN_WORD.test(url.hostname)) return null;
+  // The names of pages may have blanks, but so has "and/or words".
+  return /\s/.test(text) && !url.hostname.includes('.') ? null : url.href;
 }
