@@ -14,17 +14,35 @@ export function nearest(factor: number): number {
   return SIZES[away.indexOf(Math.min(...away))] ?? 1;
 }
 
-/** Hears the keys by which every browser draws a page larger or smaller. */
-export function onSizeKeys(now: () => number, become: (size: number) => void): void {
+/** Hears the keys, and the wheel, by which every browser draws a page larger or smaller. */
+export function onSizeWanted(now: () => number, become: (size: number) => void): void {
+  function step(by: 1 | -1) {
+    const next = nextSize(now(), by);
+    if (next !== undefined) become(next);
+  }
   addEventListener('keydown', event => {
     const act = browserActOf(pressOf(event));
-    const step = act && STEPS[act];
-    if (!step) return;
+    const by = act && STEPS[act];
+    if (!by) return;
     event.preventDefault();
-    const next = step === 'normal' ? 1 : nextSize(now(), step);
-    if (next !== undefined) become(next);
+    if (by === 'normal') become(1);
+    else step(by);
   });
+  let turned = 0;
+  // The engine would do it in its own way, from which no key leads back.
+  const turn = (event: WheelEvent) => {
+    if (!event.ctrlKey) return;
+    event.preventDefault();
+    turned += event.deltaY;
+    if (Math.abs(turned) < TURN_PX) return;
+    step(turned < 0 ? 1 : -1);
+    turned = 0;
+  };
+  addEventListener('wheel', turn, { passive: false });
 }
+
+/** One notch of a wheel turns a good deal further. */
+const TURN_PX = 40;
 
 const STEPS: Readonly<Partial<Record<BrowserAct, 1 | -1 | 'normal'>>> = {
   ...{ larger: 1, smaller: -1, 'normal-size': 'normal' },

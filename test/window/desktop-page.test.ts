@@ -102,16 +102,17 @@ test('a page from outside follows its box, and goes out of sight below what cove
   await expect.poll(isBare).toBe(false);
 });
 
-test('the person chooses how large everything is, and goes on from there by the keys', async () => {
+test('the person chooses how large everything is, and goes on from there by the keys and the wheel', async () => {
   await press('.workspace button');
   await press('.workspace [role=group]:nth-child(2) button:nth-child(2)');
   await press('dialog button:nth-child(4)');
   await expect.poll(main().page.zoom).toBe(1.5);
-  for (const [key, size] of [
-    ['ctrl+minus', 1.25],
-    ['ctrl+0', 1],
+  for (const [act, size] of [
+    [['key', 'ctrl+minus'], 1.25],
+    [['keydown', 'ctrl', 'click', 5, 'keyup', 'ctrl'], 1.1],
+    [['key', 'ctrl+0'], 1],
   ] as const) {
-    xdotool('key', key);
+    xdotool(...act);
     await expect.poll(main().page.zoom).toBe(size);
   }
 });

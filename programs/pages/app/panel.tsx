@@ -1,6 +1,7 @@
 import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { letFocusBeHeard } from '../../../src/shared/heard-focus.ts';
+import { onSizeWanted } from '../../../src/shared/page-sizes.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
 import { followEndedPages } from './browser/tabs/ended-pages.ts';
@@ -54,6 +55,11 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   tellStanding(idOf(stood ?? { room, tabs: null }), desk);
   followTitleBarKeys(desk);
   letFocusBeHeard();
+  // It stays as large as it came: no key would lead back from where the engine's own wheel does.
+  onSizeWanted(
+    () => 1,
+    () => {},
+  );
   followEndedPages(tabs);
   const mayClose = guardClose(program, rooms, tabs);
   desk.onChange(() => {

@@ -1,5 +1,5 @@
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { nearest, onSizeKeys } from '../../../../src/shared/page-sizes.ts';
+import { nearest, onSizeWanted } from '../../../../src/shared/page-sizes.ts';
 import { share } from '../words.ts';
 import { tell } from './notices.tsx';
 
@@ -19,6 +19,6 @@ export function pageSize({ display }: PageBridge) {
     );
   }
 
-  onSizeKeys(now, become);
+  onSizeWanted(now, become);
   return Object.freeze({ now, become });
 }

@@ -37,6 +37,10 @@ it('gives a page the keyboard once it can be seen, and its own size', async () =
   ]);
   await Promise.resolve();
   expect(orders.filter(order => order !== 'setZoom')).toEqual(['create', 'setBounds', 'focus']);
+  // The wheel may have enlarged it since.
+  orders.length = 0;
+  view.resize('normal');
+  expect(orders).toEqual(['setZoom']);
 });
 
 it('a page that another window has sent loads no more', () => {

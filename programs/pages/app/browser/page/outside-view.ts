@@ -101,7 +101,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
   }
 
   function drawAsLarge() {
-    if (!isAwake || zoomed === zoom() * size) return;
+    if (!isAwake) return;
     zoomed = zoom() * size;
     order(browser.setZoom(id, zoomed));
   }
@@ -236,6 +236,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     /** Answers how large it is from now on. */
     resize(by: 1 | -1 | 'normal'): number {
       size = by === 'normal' ? 1 : (nextSize(size, by) ?? size);
+      // Even if it should be so already: by the wheel the engine goes its own way.
       drawAsLarge();
       return size;
     },
@@ -267,7 +268,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
 
     /** Lays the view over that box of the page; null: it is not to be seen. */
     lay(next: ManagedBrowserBounds | null) {
-      if (next) drawAsLarge();
+      if (next && zoomed !== zoom() * size) drawAsLarge();
       if (isLaid === (next !== null) && (!next || (box && areAlike(box, next)))) return;
       box = next ?? box;
       isLaid = next !== null;
