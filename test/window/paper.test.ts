@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { PdfOptions } from '../../src/platform/pages.ts';
 import { safely } from '../../src/shared/guarded.ts';
 import { portOf } from './port-of.ts';
@@ -12,6 +12,9 @@ import { realDesktop } from './real-desktop.ts';
 const home = mkdtempSync(join(tmpdir(), 'home-'));
 vi.stubEnv('HOME', home);
 afterAll(() => rmSync(home, { recursive: true, force: true }));
+/** Without a printer the dialog offers it, and asks about one that is there. */
+const file = join(home, 'print.pdf');
+afterEach(() => rmSync(file, { force: true }));
 const { desktop, xdotool } = realDesktop();
 const html = (style: string) =>
   `data:text/html,<style>${style} p { break-after: page }</style><p>One<p>Two<p>Three`;
@@ -112,7 +115,9 @@ test('a smaller scale needs less paper', async () => {
 const DIALOG = ['search', '--onlyvisible', '--name', '^Print$'];
 const dialogs = () => safely(() => xdotool(...DIALOG), '').match(/\d+/g)?.length ?? 0;
 
-/** Without a printer the dialog offers a file in the person's own folder. */
+/** Then comes the first page, the last and how often. */
+const TO_PAGES = ['alt+o', 'alt+n', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Down', 'Tab'];
+
 async function answered(printing: Promise<unknown>, key: string, ...choices: string[]) {
   let outcome: string | null = null;
   const over = (how: string) => () => {
@@ -136,18 +141,14 @@ test('a page is printed as the person says in the dialog, or not at all', async 
     answered(page.print({ landscape: true }), key, ...choices);
   expect(await answer('Escape')).toBe('cancelled');
   expect(await answer('Return')).toBe('printed');
-  const file = join(home, 'print.pdf');
   expect(execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' })).toMatch(/One\s+Two\s+Three/);
   rmSync(file);
-  const toPages = ['alt+o', 'alt+n', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Down', 'Tab'];
-  const twoAndThreeTwice = [...toPages, '2', 'Tab', '3', 'Tab', '2'];
-  expect(await answer('Return', ...twoAndThreeTwice)).toBe('printed');
+  expect(await answer('Return', ...TO_PAGES, '2', 'Tab', '3', 'Tab', '2')).toBe('printed');
   const wide = [842, 595];
   expect(sheets(readFileSync(file))).toEqual([wide, wide, wide, wide]);
 });
 
 test('a page that goes while the person is asked about a file leaves that as it was', async () => {
-  const file = join(home, 'print.pdf');
   writeFileSync(file, 'mine');
   const window = desktop.windows.create({ width: 500, height: 400 });
   await window.page.load(html(''));
@@ -162,15 +163,29 @@ test('a page that goes while the person is asked about a file leaves that as it 
   expect(readFileSync(file, 'utf8')).toBe('mine');
 });
 
-test('the file that was open when the person asked is printed, whatever they open meanwhile', async () => {
-  const pdf = Buffer.from(await (await shown()).printToPdf());
+/** With a PDF file, and a page around that. */
+async function siteOf(pdf: Uint8Array): Promise<string> {
   const server = createServer(({ url }, response) => {
     const isFile = url === '/file';
     response.setHeader('content-type', isFile ? 'application/pdf' : 'text/html');
     response.end(isFile ? pdf : '<p>Around</p><iframe src="/file"></iframe>');
   });
+  onTestFinished(() => void server.close());
+  return `http://127.0.0.1:${await portOf(server)}/`;
+}
+
+test('of a PDF file too, only the pages that the person chose are printed, each as it lies', async () => {
+  const page = await shown(`${OWN} @page wide { size: 6in 3in } p + p { page: wide }`);
+  await page.load(`${await siteOf(await page.printToPdf({ ownSize: true }))}file`);
+  expect(await answered(page.print(), 'Return', ...TO_PAGES, '1', 'Tab', '2')).toBe('printed');
+  const [width = 0, height = 0] = A4;
+  expect(sheets(readFileSync(file))).toEqual([A4, [height, width]]);
+});
+
+test('the file that was open when the person asked is printed, whatever they open meanwhile', async () => {
+  const pdf = Buffer.from(await (await shown()).printToPdf());
+  const place = await siteOf(pdf);
   const { page } = desktop.windows.create({ width: 500, height: 400 });
-  const place = `http://127.0.0.1:${await portOf(server)}/`;
   await page.load(place);
   const kind = "document.querySelector('iframe').contentDocument.contentType";
   await expect.poll(() => page.value(kind)).toBe('application/pdf');
@@ -178,8 +193,6 @@ test('the file that was open when the person asked is printed, whatever they ope
   const printed = page.print();
   await expect.poll(dialogs).toBe(1);
   await page.run("document.querySelector('iframe').remove()");
-  const file = join(home, 'print.pdf');
-  rmSync(file, { force: true });
   expect(await answered(printed, 'Return')).toBe('printed');
   expect(readFileSync(file).equals(pdf)).toBe(true);
   rmSync(file);
@@ -187,6 +200,5 @@ test('the file that was open when the person asked is printed, whatever they ope
   await expect.poll(dialogs).toBe(1);
   await page.load(`${place}file`);
   expect(await answered(elsewhere, 'Return')).toBe('printed');
-  server.close();
   expect(readFileSync(file).equals(pdf), 'where the page itself went to a file').toBe(true);
 });

@@ -20,6 +20,7 @@ DOTS_PER_INCH = 300
 # A printer may have many more than a person sees.
 MOST_DOTS = QtCore.QSize(7000, 7000)
 KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
+ALL = QtGui.QPageRanges()
 
 # The engine has no words for what only a style can tell.
 STYLE = """{
@@ -77,11 +78,14 @@ def size_of(size):
 
 
 def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
-    """Hands the file's bytes over; none when it cannot be made. `shown`: where one may stand already."""
+    """
+    Hands the file's bytes over, none when it cannot be made, and which of its pages are meant. `shown`:
+    where one may stand already.
+    """
 
     def printed(data):
         undress(entry)
-        made(data)
+        made(data, ALL)
 
     def begin():
         may_print = entry.number in pages and entry.printing.can_begin()
@@ -95,12 +99,12 @@ def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
 
     def print_or_take(file):
         if file:
-            made(QtCore.QByteArray(base64.b64decode(file)))
+            made(QtCore.QByteArray(base64.b64decode(file)), ranges)
         elif entry.number in pages and entry.printing.can_begin():
             dress(entry, style)  # Once it stands still, newer engines would leave it as it is.
             entry.printing.once_still(begin) if entry.token is None else begin()
         else:
-            made(b"")
+            made(b"", ALL)
 
     entry.runJavaScript(READ_FILE % shown, APART, print_or_take)
 
@@ -117,7 +121,7 @@ def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margin
     edges = QtCore.QMarginsF(*(margins[side] for side in ("left", "top", "right", "bottom")))
     layout = QtGui.QPageLayout(size_of(size), orientation, edges, Unit.Inch)
 
-    def made(data):
+    def made(data, _meant):
         if len(data):
             later.answer(in_parts(bytes(data)))
         else:
@@ -151,11 +155,11 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
             return
         layout, ranges = device.pageLayout(), device.pageRanges()
 
-        def made(data):
-            if takes_file(device):
+        def made(data, meant):
+            if takes_file(device) and meant.isEmpty():
                 later.answer("printed" if write_file(device.outputFileName(), data) else "failed")
             else:
-                Sheets(data, device, later)
+                Sheets(data, meant, device, later)
 
         style = style_of(scale, layout)
         make_pdf(entry, layout, ranges, style, backgrounds, "globalThis.used ?? document", made)
@@ -192,21 +196,21 @@ def write_file(path, data):
     return is_whole and file.write(data) == len(data) and file.commit()
 
 
-def order_of(count, device):
+def order_of(count, ranges, device):
     """Which page each sheet shows, as the person chose it; many a printer copies by itself."""
-    order = range(count)
+    order = [page for page in range(count) if ranges.isEmpty() or ranges.contains(page + 1)]
     if device.pageOrder() == QtPrintSupport.QPrinter.PageOrder.LastPageFirst:
-        order = reversed(order)
+        order.reverse()
     copies = 1 if device.supportsMultipleCopies() else device.copyCount()
     if device.collateCopies():
-        return list(order) * copies
+        return order * copies
     return [page for page in order for _ in range(copies)]
 
 
 class Sheets(QtCore.QObject):
     """A PDF on its way to a printer. The engine's own way leaves no margins and cuts off the edges."""
 
-    def __init__(self, data, device, later):
+    def __init__(self, data, ranges, device, later):
         from qt import QtPdf  # Few ever print.
 
         super().__init__(QtCore.QCoreApplication.instance())
@@ -216,21 +220,36 @@ class Sheets(QtCore.QObject):
         self.data.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
         self.pdf = QtPdf.QPdfDocument(self)
         self.pdf.load(self.data)
-        self.order = order_of(self.pdf.pageCount(), device)
+        self.order = order_of(self.pdf.pageCount(), ranges, device)
         # The file has its margins already.
         device.setFullPage(True)
         self.painter = QtGui.QPainter()
-        if self.order and self.painter.begin(device):
+        if self.order and self.turn(0) and self.painter.begin(device):
             self.draw(0)
         else:
             self.end("failed")
 
+    def size_of(self, sheet):
+        return self.pdf.pagePointSize(self.order[sheet])
+
+    def turn(self, sheet):
+        """A file may have wide pages among others, whatever way the paper lay when it was chosen."""
+        size = self.size_of(sheet)
+        is_wide = size.width() > size.height()
+        return self.device.setPageOrientation(
+            Orientation.Landscape if is_wide else Orientation.Portrait
+        )
+
     def draw(self, sheet):
         """One at a time: the windows go on meanwhile."""
         if sheet > 0:
+            self.turn(sheet)
             self.device.newPage()
-        paper = self.device.paperRect(QtPrintSupport.QPrinter.Unit.DevicePixel).toRect()
-        size = paper.size().scaled(paper.size().boundedTo(MOST_DOTS), KEEP_ASPECT)
+        paper = self.device.paperRect(QtPrintSupport.QPrinter.Unit.DevicePixel)
+        place = QtCore.QRectF(QtCore.QPointF(), self.size_of(sheet).scaled(paper.size(), KEEP_ASPECT))
+        place.moveCenter(paper.center())
+        size = place.size().toSize()
+        size.scale(size.boundedTo(MOST_DOTS), KEEP_ASPECT)
         picture = self.pdf.render(self.order[sheet], size)
         # A printer would see the edges of what lies on no ground.
         ground = QtGui.QImage(size, QtGui.QImage.Format.Format_RGB32)
@@ -238,7 +257,7 @@ class Sheets(QtCore.QObject):
         painter = QtGui.QPainter(ground)
         painter.drawImage(0, 0, picture)
         painter.end()
-        self.painter.drawImage(paper, ground)
+        self.painter.drawImage(place, ground)
         if sheet + 1 < len(self.order):
             QtCore.QTimer.singleShot(0, lambda: self.draw(sheet + 1))
         else:
