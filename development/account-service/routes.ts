@@ -120,10 +120,12 @@ export function serviceRoutes(ports: RoutePorts) {
   const devicesOf = ({ account, computer }: Caller) =>
     account.computers.map(other => ({ ...shownComputer(other), current: other === computer }));
 
-  /** A computer isn't told what it did itself. */
+  /** A computer isn't told what it did itself, or what was before it. */
   const noticesOf = ({ account, computer }: Caller) =>
-    account.notices.filter(({ newDevice, actingDevice }) =>
-      [newDevice, actingDevice].every(named => named?.deviceId !== computer.deviceId),
+    account.notices.filter(
+      ({ newDevice, actingDevice, createdAt }) =>
+        createdAt >= computer.createdAt &&
+        [newDevice, actingDevice].every(named => named?.deviceId !== computer.deviceId),
     );
 
   return Object.freeze({

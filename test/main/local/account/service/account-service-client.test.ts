@@ -217,9 +217,8 @@ test('a full account takes a new computer in the place of an old one, which lear
   expect(await old.client.renewSession(old.key, old.session.renewalHandle)).toMatchObject(
     refused('device-removed'),
   );
-  expect(answered(await client.listNotices(key, started.sessionToken))).toMatchObject([
-    { kind: 'device-added' },
-  ]);
+  // Not even that the old one had once been added.
+  expect(answered(await client.listNotices(key, started.sessionToken))).toEqual([]);
 });
 
 test('Microsoft signs in with a nonce for this key, and with an invitation where one is asked', async () => {
