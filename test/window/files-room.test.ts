@@ -176,6 +176,32 @@ test('a letter that cannot be shown cannot be printed either', async () => {
   await expect.poll(reached).toBe('lease.docx');
 });
 
+test('a picture is enlarged, moved about by the hand, and fits again', async () => {
+  const sheet = '<svg xmlns="http://www.w3.org/2000/svg" width="2480" height="3508"/>';
+  workspace.keep(MANY + 1, 'sheet.svg', sheet);
+  xdotool('key', 'ctrl+f');
+  await expect.poll(() => read('document.activeElement.type')).toBe('search');
+  xdotool('type', 'sheet');
+  xdotool('key', 'Return');
+  const room = 'document.querySelector(".shown-picture")';
+  const overhang = () => read(`${room}?.scrollHeight - ${room}?.clientHeight`);
+  await expect.poll(() => read(`${room}?.querySelector('img').naturalWidth`)).toBe(2480);
+  const fitting = Number(await read(`${room}.clientHeight`));
+  expect(await overhang()).toBe(0);
+  const { x, y, width, height } = main().bounds();
+  const [left, top] = [x + width / 2, y + height / 2];
+  xdotool('mousemove', left, top, 'click', 1);
+  await expect.poll(overhang).toBeGreaterThan(fitting);
+  const turned = async () => Number(await read(`${room}.scrollTop`));
+  const before = await turned();
+  xdotool('mousedown', 1, 'mousemove', left, top - 50, 'mouseup', 1);
+  await expect.poll(turned).toBe(before + 50);
+  xdotool('click', 1);
+  await expect.poll(overhang).toBe(0);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('sheet.svg');
+});
+
 /** Of one tone, as long as a song. */
 function song(seconds: number): Buffer {
   const rate = 8000;

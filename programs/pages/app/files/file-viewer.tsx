@@ -14,6 +14,7 @@ import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
+import { ShownPicture } from './shown-picture.tsx';
 import { shownText } from './shown-text.ts';
 
 interface FileViewerProps {
@@ -45,7 +46,9 @@ export function FileViewer({
   useLayoutEffect(() => {
     // One that is there again after a lock may lie beside the text in which the person writes.
     if (!viewer.current?.closest('.front')) return;
-    const used = viewer.current.querySelector<HTMLElement>('audio, video, iframe');
+    const used = viewer.current.querySelector<HTMLElement>(
+      'audio, video, iframe, .shown-picture button',
+    );
     (used ?? viewer.current).focus();
   }, []);
   // By the engine's own button above it.
@@ -67,8 +70,8 @@ export function FileViewer({
       tell(texts.noFindInside);
     }
     const act = { Escape: close, PageUp: back, PageDown: next }[event.key];
-    // Whoever reads a long text goes through it with the same keys.
-    if (!act || (event.key !== 'Escape' && isLongText(event.target))) return;
+    // Whoever reads a long text, or an enlarged picture, goes through it with the same keys.
+    if (!act || (event.key !== 'Escape' && isLong(event.target))) return;
     event.preventDefault();
     act();
   };
@@ -109,8 +112,10 @@ function printShown(viewer: HTMLElement | null) {
   if (shown instanceof HTMLPreElement) printText(shown.textContent);
 }
 
-const isLongText = (target: EventTarget | null) =>
-  target instanceof HTMLPreElement && target.scrollHeight > target.clientHeight;
+function isLong(target: EventTarget | null): boolean {
+  const read = target instanceof Element && target.closest('pre, .shown-picture');
+  return read ? read.scrollHeight > read.clientHeight : false;
+}
 
 type Played = TargetedEvent<HTMLMediaElement>;
 
@@ -150,7 +155,7 @@ function Content({ file, files, from, sayInstead }: ContentProps) {
   const shown = { src: address, onError: () => sayInstead(texts.notShown) };
   switch (shownAs(file.name).as) {
     case 'picture':
-      return <img {...shown} alt={file.name} />;
+      return <ShownPicture {...shown} name={file.name} />;
     case 'pdf':
       return <iframe src={address} title={file.name} />;
     case 'sound':
