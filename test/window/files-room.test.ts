@@ -58,7 +58,7 @@ test('where a file was deleted the keyboard goes on with the next one', async ()
   await run('document.querySelector(`[data-at="9994"]`).focus()');
   xdotool('key', 'Delete');
   await expect.poll(() => read('document.querySelector("dialog") !== null')).toBe(true);
-  await press('dialog .plain');
+  xdotool('key', 'Right', 'Return');
   await expect.poll(reached).toBe('File 9995.txt');
   xdotool('key', 'End', 'Up');
   await expect.poll(reached).toBe('File 9999.txt');

@@ -7,6 +7,7 @@ import { shownValue } from '../shown-value.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { useCover } from './covers.ts';
+import { walk } from './onwards.ts';
 import { run } from './run-call.ts';
 
 export interface Question<Answer extends string> {
@@ -92,6 +93,7 @@ function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {
             type="button"
             class={name === main ? 'primary' : 'plain'}
             autofocus={name === main}
+            onKeyDown={event => walk(event)}
             onClick={() => answer(name)}
           >
             {words}

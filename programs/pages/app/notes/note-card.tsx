@@ -1,9 +1,8 @@
-import type { TargetedKeyboardEvent } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
-import { onwards } from '../desk/onwards.ts';
+import { walk } from '../desk/onwards.ts';
 import { ask } from '../desk/question.tsx';
 import { Tool } from '../desk/tool.tsx';
 import { lastWritten, useCaret } from '../desk/written.ts';
@@ -156,23 +155,6 @@ export function NoteCard({
       </div>
     </article>
   );
-}
-
-/** From a closed note, which has the keyboard, to the one beside it. */
-function walk(event: TargetedKeyboardEvent<HTMLElement>, columns: number) {
-  const { key, currentTarget: card } = event;
-  const right = onwards(card);
-  const steps: Readonly<Record<string, number>> = {
-    ArrowRight: right,
-    ArrowLeft: -right,
-    ArrowDown: columns,
-    ArrowUp: -columns,
-  };
-  const step = steps[key];
-  if (step === undefined) return;
-  event.preventDefault();
-  const cards = [...(card.parentElement?.querySelectorAll<HTMLElement>('.note') ?? [])];
-  cards[cards.indexOf(card) + step]?.focus();
 }
 
 /** The browser does so only where the keyboard comes into the field. */
