@@ -10,6 +10,7 @@ test.each([
   ['UTF-16', Uint8Array.of(0xff, 0xfe, 0xe9, 0x05, 0x41, 0x00), 'שA'],
   ['letters of one byte', Uint8Array.of(0xf9, 0xec, 0xe5, 0xed), 'שלום'],
   ['nothing', new Uint8Array(), ''],
+  ['an old letter', utf8("{\\rtf1\\ansi \\'f9}"), null],
   ['no text', Uint8Array.of(0x50, 0x4b, 0x03, 0x04, 0x00, 0x00), null],
 ])('%s is read', (_, bytes, text) => {
   expect(shownText(bytes, 'he')).toBe(text);

@@ -21,7 +21,8 @@ function textOf(beginning: Uint8Array, language: InterfaceLanguage): string | nu
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(beginning);
   if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(beginning);
   const text = utf8(beginning) ?? oldText(beginning, language);
-  return text.includes('\0') ? null : text;
+  // The letters of an old word processor are text too, though nobody can read it.
+  return text.includes('\0') || text.startsWith('{\\rtf') ? null : text;
 }
 
 /** Whatever language the person reads the workspace in, their papers may be in another. */
