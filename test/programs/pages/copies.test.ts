@@ -83,6 +83,14 @@ it('one that fails stays known with what it had not reached, until the person ta
   expect([tasks.all(), workspace.listed]).toEqual([[], []]);
 });
 
+it('one that was refused where the person wanted it has not broken off', async () => {
+  const { copies, clock, end, workspace, tasks } = await afterLock();
+  void copies.copy(files);
+  await clock.advance(400);
+  await end({ ok: false, code: 'location_refused' });
+  expect([tasks.all().length, workspace.listed.length]).toEqual([1, 1]);
+});
+
 it('of more files than the program takes at once the rest comes next, and what came stays told', async () => {
   const { copies, clock, reach, end, tasks } = await afterLock();
   const many = Array.from({ length: 501 }, (_, at) => ({

@@ -125,7 +125,7 @@ export function copiesToComputer({ program, askTickets, tasks }: CopiesPorts) {
       const told = { ...seen, acts: [...seen.acts, ...(rest.length > 0 ? [again] : []), close] };
       // Who cancelled before there was anything needs no word of it.
       if (!result.ok && result.code === 'cancelled') task.end();
-      else if (result.ok || result.code === 'cancelled_partway') task.end(told);
+      else if (result.ok || ANSWERED.includes(result.code)) task.end(told);
       else task.stop(told);
       return result.ok;
     },
@@ -191,6 +191,13 @@ function endOf(
 export function savedAt(path: string): string {
   return filled(texts.copySaved, { name: nameInText(/[^\\/]*$/.exec(path)?.[0] ?? path) });
 }
+
+/** Nothing broke off by itself: it is the answer to what the person has just chosen. */
+const ANSWERED: readonly CopyToThisComputerFailure[] = [
+  'cancelled_partway',
+  'location_refused',
+  'invalid_chosen_name',
+];
 
 export const COPY_FAILURES: Readonly<Record<CopyToThisComputerFailure, string>> = {
   cancelled: texts.copyStopped,
