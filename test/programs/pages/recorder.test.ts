@@ -8,7 +8,9 @@ import { manualClock } from '../../support/manual-clock.ts';
 import { playedFiles } from '../../support/played-files.ts';
 import '../../support/page-globals.ts';
 
+const { fileActs } = await import('../../../programs/pages/app/files/file-acts.ts');
 const { keptRecording } = await import('../../../programs/pages/app/recording/kept-recording.ts');
+const { texts } = await import('../../../programs/pages/app/words.ts');
 
 class PlayedRecorder {
   state = 'inactive';
@@ -153,4 +155,18 @@ test('two recordings of one minute have names of their own', async () => {
   const begin = keptRecording(kept, clock);
   for (let time = 0; time < 2; time += 1) await begin('voice').keep(new Blob(['words']));
   expect(new Set(kept.all()?.map(({ name }) => name)).size).toBe(2);
+});
+
+test('a recording can be deleted once it has ended', async () => {
+  const { kept, clock } = playedFiles();
+  const { keep, onEnd } = keptRecording(kept, clock)('voice');
+  await keep(new Blob(['words']));
+  const acts = () =>
+    kept.all()?.flatMap(file => fileActs(file, { files: kept, copies: undefined, show() {} }));
+  const deletable = () => acts()?.some(({ name }) => name === texts.deleteFile);
+  expect(deletable()).toBe(false);
+  vi.stubGlobal('document', { hasFocus: () => true });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  onEnd(true);
+  expect(deletable()).toBe(true);
 });

@@ -24,9 +24,15 @@ export function fileActs(
     ...(opensOutside(file.name) ? [] : [{ name: texts.openFile, act: () => show(file.id) }]),
     ...outsideActs(file, files),
     { name: texts.saveCopy, act: () => void saveCopy(file, files, copies) },
-    { name: texts.deleteFile, act: () => void removeFiles([file], files) },
+    ...(isRecorded(file, files)
+      ? []
+      : [{ name: texts.deleteFile, act: () => void removeFiles([file], files) }]),
   ];
 }
+
+/** Just now: whatever is done to it, the next piece brings it back whole. */
+export const isRecorded = ({ name }: KeptFile, { tasks }: Pick<KeptFiles, 'tasks'>) =>
+  tasks.names(kind => kind === 'recording').includes(name);
 
 /** A document is there to be written on, in the program that the person has for it. */
 function outsideActs({ id, name }: KeptFile, files: KeptFiles): readonly MenuEntry[] {
@@ -42,7 +48,9 @@ function outsideActs({ id, name }: KeptFile, files: KeptFiles): readonly MenuEnt
 }
 
 /** After one question, however many they are. */
-export async function removeFiles(some: readonly KeptFile[], files: KeptFiles) {
+export async function removeFiles(all: readonly KeptFile[], files: KeptFiles) {
+  const some = all.filter(file => !isRecorded(file, files));
+  if (some.length === 0) return tell(texts.recordedNow);
   const names = someNames(some.map(({ name }) => name));
   const message = filled(texts.deleteFileQuestion, { name: names });
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };

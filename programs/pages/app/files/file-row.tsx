@@ -4,7 +4,7 @@ import { Menu } from '../desk/menu.tsx';
 import { kelvora } from '../program.ts';
 import { filled, moment, size, texts } from '../words.ts';
 import { canDragOut, dragOut } from './drag-out.ts';
-import { type FileActPorts, fileActs } from './file-acts.ts';
+import { type FileActPorts, fileActs, isRecorded } from './file-acts.ts';
 import { FileName } from './file-name.tsx';
 import type { KeptFile } from './kept-files.ts';
 import { nameInText } from './name-parts.ts';
@@ -26,7 +26,7 @@ interface FileRowProps extends FileActPorts {
 export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowProps) {
   const { isChosen, choose, files } = row;
   const [first, ...others] = fileActs(file, row);
-  const state = stateOf(file.id, row);
+  const state = stateOf(file, row);
   return (
     <li
       data-at={at}
@@ -87,10 +87,11 @@ export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowPr
 }
 
 /** What happens to it; null: nothing does. */
-function stateOf(id: string, { files, copies }: FileActPorts): PageText | null {
-  const outside = files.outside(id);
+function stateOf(file: KeptFile, { files, copies }: FileActPorts): PageText | null {
+  const outside = files.outside(file.id);
   if (outside) return OUTSIDE[outside];
-  return copies?.isCopying(id) ? 'copying' : null;
+  if (isRecorded(file, files)) return 'recordedNow';
+  return copies?.isCopying(file.id) ? 'copying' : null;
 }
 
 const OUTSIDE: Readonly<Record<OutsideDocument['state'], PageText>> = {

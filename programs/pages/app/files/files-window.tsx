@@ -32,6 +32,7 @@ interface FilesWindowProps {
 
 export function FilesWindow({ files, copies }: FilesWindowProps) {
   useChanges(files.onChange);
+  useChanges(files.tasks.onChange);
   useChanges(copies?.onChange ?? unchanged);
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   /** In the place of the list. */

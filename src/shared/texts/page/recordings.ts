@@ -9,6 +9,7 @@ export const RECORDINGS_TEXTS = {
     'What you say is saved in your files and goes nowhere else.',
     'ما تقوله يُحفظ في ملفاتك ولا يذهب إلى أي مكان آخر.',
   ),
+  recordedNow: p('עדיין מוקלט', 'Still recording', 'لا يزال يُسجَّل'),
   noMicrophone: p(
     'אין מיקרופון שאפשר להשתמש בו.',
     'No microphone can be used.',
