@@ -208,6 +208,8 @@ export function openPage(
       state.url === '' ||
       state.crashed ||
       ask('page.ask-to-leave', { unattended }).catch(() => true),
+    /** Just before it ends: what was typed or ticked last of all comes back with it too. */
+    noteFields: () => order('page.note-fields', {}),
     /**
      * Whether the page may have a key, asked before it hears it; never for plain writing. Null: it has them
      * all.

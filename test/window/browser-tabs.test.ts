@@ -153,3 +153,19 @@ test('an error without a page is told, and one with a page is shown', async () =
   await expect.poll(strip).toMatch('[Missing]');
   expect(await said()).toBeNull();
 });
+
+test('of an answer to a form that nobody has kept the person hears that it was sent', async () => {
+  site.serve('/order', '<title>Order</title><form method="post" action="/receipt"><button>');
+  await browse('/order');
+  await expect.poll(strip).toMatch('[Order]');
+  await pageOf('Order')?.run("document.querySelector('button').click()");
+  await expect.poll(strip).toMatch('[Receipt]');
+  pageOf('Receipt')?.endProcess();
+  await expect.poll(said).toBe('This page has stopped working.');
+  await press('.browser-room .buttons button');
+  await expect.poll(said).toBe('This page was the answer to what you sent.');
+  expect(site.visits.at(-1)).toBe('sent to outside.example.com/receipt');
+  await press('.browser-room .buttons button');
+  await expect.poll(strip).toMatch('[Order]');
+  expect(await said()).toBeNull();
+});

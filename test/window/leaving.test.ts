@@ -19,6 +19,7 @@ site.serve(
 beforeAll(() => {
   desktop.application.setLanguage('en', {
     ...{ stay: 'Leave?', leave: '&Leave', stayHere: '&Stay' },
+    ...{ sendsAgain: 'Send again?', sendAgain: '&Again', sendNothing: '&No' },
     ...{ question: '', refused: '', name: '', password: '' },
     ...{ downloads: '', files: '', fullScreen: '', back: '' },
     ...{ saveAs: '', 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
@@ -165,6 +166,55 @@ test('a page that was closed comes back with its way and what was typed, but no 
   ]).toEqual(['', false]);
 });
 
+async function locked() {
+  await views().beforeLock?.();
+  views().closeViews?.();
+}
+
+const sent = () => site.visits.filter(visit => visit.startsWith('sent to')).length;
+
+/** Answers how often anything had been sent by then. */
+async function ordered(): Promise<number> {
+  site.serve('/order', '<title>Order</title><form method="post" action="/thanks"><button>');
+  const view = await open('f', site.url('/order'));
+  await view.run("document.querySelector('button').click()");
+  await expect.poll(() => view.title()).toBe('/thanks');
+  return sent();
+}
+
+test.each([{}, { ignoreCache: true }])(
+  'a form is sent again by a reload of its answer only once the person says so: %j',
+  async how => {
+    const before = await ordered();
+    await ask('reload', 'f', how);
+    await wait(systemClock, 1000);
+    xdotool('key', 'Escape');
+    await ask('reload', 'f', how);
+    await wait(systemClock, 1000);
+    expect(sent()).toBe(before);
+    await untilAnswered('alt+a', () => sent() > before);
+    await ask('destroy', 'f');
+  },
+);
+
+test.each([
+  ['a lock', locked],
+  ['its tab was closed', () => ask('destroy', 'f')],
+])('the answer to a form is there again after %s, and nothing is sent for it', async (_, close) => {
+  const before = await ordered();
+  await close();
+  const again = await open('f', site.url('/thanks'));
+  await expect.poll(() => again.title()).toBe('/thanks');
+  expect([sent(), site.visits.at(-1)]).toEqual([before, 'sent to outside.example.com/thanks']);
+  again.endProcess();
+  await expect.poll(again.isCrashed).toBe(true);
+  await ask('navigate', 'f', site.url('/thanks'));
+  expect([sent(), site.visits.at(-1)]).toEqual([before, 'sent to outside.example.com/thanks']);
+  await ask('back', 'f');
+  await expect.poll(() => again.title()).toBe('Order');
+  await ask('destroy', 'f');
+});
+
 test('a box that was ticked last of all is ticked again, also in a frame', async () => {
   const boxes =
     '<input type="checkbox"><input name="n" type="radio" checked><input name="n" type="radio">';
@@ -192,14 +242,10 @@ test('what was typed and ticked just before a lock is there after it, and after 
     field.value = 'mine';
     box.click();
   }`);
-  const lock = async () => {
-    await views().beforeLock?.();
-    views().closeViews?.();
-  };
-  await lock();
+  await locked();
   // Whoever locks again at once does not wait for the page.
   await ask('create', { id: 'e', url: site.url('/last') });
-  await lock();
+  await locked();
   const again = await open('e', site.url('/last'));
   const last = () =>
     again.value(

@@ -21,7 +21,7 @@ interface OutsideSite {
   untrustedUrl(path: string, host?: string): string;
   /** A page of the test's own, from now on. */
   serve(path: string, html: string): void;
-  /** What was asked for, oldest first: host and path with query. */
+  /** What was asked for, oldest first: host and path with query, after `sent to ` if it was posted. */
   readonly visits: readonly string[];
   /** Lets the engine trust this server's own key; before it starts. */
   readonly trustIn: (
@@ -47,9 +47,10 @@ export async function openOutsideSite(): Promise<OutsideSite> {
   const visits: string[] = [];
   const own = new Map<string, string>();
   function answer(request: IncomingMessage, response: ServerResponse) {
-    const { url = '/', headers } = request;
+    const { method, url = '/', headers } = request;
     const { pathname, searchParams } = new URL(url, 'https://outside');
-    visits.push(`${headers.host?.split(':')[0]}${url}`);
+    const what = method === 'POST' ? 'sent to ' : '';
+    visits.push(`${what}${headers.host?.split(':')[0]}${url}`);
     if (visits.length > MOST_VISITS) visits.splice(0, MOST_VISITS / 2);
     const special = ANSWERS[pathname];
     if (special !== undefined) special(response, searchParams, headers);
@@ -131,6 +132,11 @@ const ANSWERS: Readonly<
   '/apart'(response) {
     response.setHeader('cross-origin-opener-policy', 'same-origin');
     sendPage(response, '<title>apart</title>');
+  },
+  /** Nobody keeps it. */
+  '/receipt': response => {
+    response.setHeader('cache-control', 'no-store');
+    sendPage(response, '<title>Receipt</title>');
   },
   '/broken': response => response.writeHead(500).end(),
   /** An error whose page takes itself away, and lives on. */

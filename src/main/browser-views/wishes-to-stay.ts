@@ -5,12 +5,6 @@ import type { ViewRegistry } from './view-registry.ts';
 /** A page answers within a few milliseconds. One that hangs holds up no lock. */
 const HEAR_WISH_MS = 500;
 
-/**
- * The engine notes what was typed or ticked last only a second later, but at once where the page goes a
- * step. This one leads nowhere, and the page ends before it could make anything of it.
- */
-const NOTE_FIELDS = "history.replaceState(history.state, '')";
-
 export type WishesToStay = ReturnType<typeof wishesToStay>;
 
 /**
@@ -23,7 +17,7 @@ export function wishesToStay({ records, find }: ViewRegistry, clock: Clock) {
     async hear() {
       const pages = records().filter(record => !isWordEditor(record));
       const heard = pages.map(async ({ id, view: { page } }) => {
-        page.value(NOTE_FIELDS, { apart: true }).catch(() => {});
+        page.noteFields();
         const leaves = await within(page.askToLeave({ unattended: true }), HEAR_WISH_MS, { clock });
         if (leaves.end === 'done' && !leaves.value) waiting.add(id);
       });

@@ -210,6 +210,8 @@ export interface Operations {
    * It goes on as it was either way. One that says nothing for long lets go.
    */
   'page.ask-to-leave'(args: { page: number; unattended: boolean }): boolean;
+  /** Before its history is kept. */
+  'page.note-fields'(args: { page: number }): Done;
   /** Asks nobody. `keptAs`: its history is kept for a while, under that name. */
   'page.destroy'(args: { page: number; keptAs?: string }): Done;
 

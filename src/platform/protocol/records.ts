@@ -21,6 +21,10 @@ export interface DesktopWords {
   /** The answers; `&` stands before the letter that chooses one. */
   readonly leave: string;
   readonly stayHere: string;
+  /** To load a page anew would send a form once more; the answers, likewise. */
+  readonly sendsAgain: string;
+  readonly sendAgain: string;
+  readonly sendNothing: string;
   /** A page has more files come than the person asked for. */
   readonly downloads: string;
   /** Of the kinds that a page wants. */

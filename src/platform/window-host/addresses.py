@@ -8,6 +8,11 @@ def text_of(url):
     return bytes(url.toEncoded()).decode()
 
 
+def document_of(url):
+    """Without the place in it."""
+    return text_of(url).partition("#")[0]
+
+
 def host_of(url):
     """Foreign letters can look like any other site's."""
     return url.host(QtCore.QUrl.ComponentFormattingOption.FullyEncoded)

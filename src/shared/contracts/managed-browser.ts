@@ -81,6 +81,9 @@ export interface LoadFailure {
 /** The engine's number for a server that answered with an error and no page; the view has gone there. */
 export const ERROR_ALONE = -379;
 
+/** The engine's number for the answer to what a form has sent, where nobody has kept it. */
+export const ANSWER_GONE = -400;
+
 /** The address was not even asked for, or its server could not be trusted. */
 export interface Refusal {
   readonly type: 'failed';

@@ -16,6 +16,10 @@ TAKE_UP_BOXES = """addEventListener('click', () => {
   document.createElement('input').value = 'changed';
 }, { capture: true })"""
 
+# It does so at once where the page goes a step. This one leads nowhere, and the page ends before it could
+# make anything of it.
+NOTE_FIELDS = "history.replaceState(history.state, '')"
+
 # The engine fills the fields without a word to the page, which would take them for untouched. No
 # `change`: some pages send their form at that.
 TELL_TYPED = """{
@@ -32,6 +36,12 @@ histories = {}
 
 def prepare(page):
     run_in_every_document(page, TAKE_UP_BOXES, APART, frames=True)
+
+
+def note_fields(page):
+    """By such a step the engine forgets what a form has sent, and would ask for the page without it."""
+    if not page.answers_form():
+        page.runJavaScript(NOTE_FIELDS, APART)
 
 
 class PagesClosing(QtCore.QObject):
@@ -74,9 +84,6 @@ def keep(page, name):
     # The engine ends where it writes the history of one that has fallen, or is just being printed.
     if page.process.is_gone or page.printing.is_beginning or page.history().count() == 0:
         return
-    # Taken up, it would show an error in place of asking anew.
-    if page.answers_form:
-        return
     # The engine takes half a second to write a million letters of an address.
     if page.has_long_way:
         return
@@ -97,7 +104,7 @@ def resume(page, name, address):
 
 def revive(page, address):
     """One from outside whose process went, with what was typed in it. False: it only loads anew."""
-    if not page.process.is_gone or page.token is not None or page.answers_form:
+    if not page.process.is_gone or page.token is not None:
         return False
     if page.history().currentItem().url() != address:
         return False

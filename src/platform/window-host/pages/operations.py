@@ -110,7 +110,7 @@ def stop(entry):
     entry.end_asked_load(False)
 
 
-def way_to(entry, to):
+def way_to(entry, to, sends_again=False):
     """
     It is gone again when the page has asked to stay, and the engine counts by then from where it was to
     lead: so the first look holds. The engine ends where it is sent to a place that there is not.
@@ -123,6 +123,9 @@ def way_to(entry, to):
         item = look()
         entry.alerts.leave(item.url())
         if to == "reload" and revive(entry, item.url()):
+            return
+        if to not in items and entry.answers_form() and not sends_again:
+            entry.leaving.ask_to_send(way_to(entry, to, sends_again=True))
             return
         entry.process.leave_frame()
         if to not in items:
@@ -204,6 +207,11 @@ def ask_to_close(page, mustAnswer):
 @operation("page.ask-to-leave")
 def ask_to_leave(page, unattended):
     return pages[page].leaving.ask_to_leave(unattended)
+
+
+@operation("page.note-fields")
+def note_fields(page):
+    kept_histories.note_fields(pages[page])
 
 
 @operation("page.destroy")

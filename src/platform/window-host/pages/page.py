@@ -1,6 +1,6 @@
 """One page: what it may do, and what it tells."""
 
-from addresses import host_of, origin_of, text_of
+from addresses import document_of, host_of, origin_of, text_of
 from files.choosing import choose_files
 from files.page_printing import PagePrinting
 from limits.allowances import LONGEST_ADDRESS, Allowance, is_too_long
@@ -36,6 +36,8 @@ NO_ADDRESS = "about:blank#blocked"
 CANCELLED = -3
 # What our own rules have refused: newer engines say it as of a file that may not be read.
 BLOCKED, DENIED = -20, -10
+# The answer to what a form has sent, which comes from the cache alone unless it is sent again.
+NOT_KEPT = -400
 # The engine's word for a load that ended with the document's place. It comes late: the next has begun.
 DISCARDED = "Discarded"
 
@@ -79,8 +81,10 @@ class Page(WebPage):
         self.came_back = False
         # Where the main frame went last, and any frame inside it: a redirect comes from there.
         self.sent_to = {True: "", False: ""}
-        # What it shows is the answer to what a form has sent.
-        self.answers_form = False
+        # The main frame went there with what a form has posted.
+        self.posts_form = False
+        # Where the answer to such a form stands.
+        self.answer_at = None
         # Without being asked, a page can give itself an address of any length.
         self.has_long_way = False
         # The address that the main frame is loading.
@@ -175,7 +179,7 @@ class Page(WebPage):
             return
         self.clipboard.follow(url, main)
         if main:
-            self.answers_form = kind == Navigation.FormSubmittedNavigation
+            self.posts_form = kind == Navigation.FormSubmittedNavigation
             self.own_load = url if (self.own_load if redirect else own) else None
             if not redirect:
                 self._begin(text_of(url))
@@ -195,6 +199,15 @@ class Page(WebPage):
             if url.scheme() == "https"
             else self.view.gestures.take(),
         )
+
+    def hear_request(self, url, method):
+        """Many forms only ask. A worker of the site may take the request, and nobody hears of it."""
+        if text_of(url) == self.sent_to[True]:
+            self.posts_form = method == "POST"
+
+    def answers_form(self):
+        """Loaded anew, that is sent again, unless the page has given itself another address since."""
+        return document_of(self.here) == self.answer_at
 
     def end_asked_load(self, is_there):
         """It begins no other document."""
@@ -238,6 +251,8 @@ class Page(WebPage):
         if self.process.is_gone and self.committed:
             self._end_loading()  # It went with its process, which has been told.
         elif code < 0:
+            if code == NOT_KEPT:
+                self.process.is_gone = False  # Else it would be looked for once more.
             self._tell("page.failed", code=code, word=info.errorString(), url=url)
             self._end_loading()
         elif self.is_leaving_document() and not self._is_awaited(info.url()):
@@ -329,6 +344,7 @@ class Page(WebPage):
             self.came_back &= self.comes_back
             self.leaving.end()  # The last one may have asked to stay until now.
             self.leaving.is_held_back = False
+            self.answer_at = document_of(url) if self.posts_form else None
             self.downloads.begin()
             self.view.gestures.forget()
             self.clipboard.ask()

@@ -27,6 +27,10 @@ NOWHERE = QtCore.QUrl("data:,")
 SILENT_SECONDS = 3
 AGAIN_MS = 1000
 
+# What the person is asked, and how they go on or stay.
+LEAVING = ("stay", "leave", "stayHere")
+SENDING = ("sendsAgain", "sendAgain", "sendNothing")
+
 # The engine does not tell what a form sends. The page's own script has done its part by then, and
 # might refuse to do it twice.
 KEEP_FORM = """{
@@ -264,8 +268,21 @@ class PageLeaving(Asker):
             self.end_closing(False)
 
     def ask(self, way, is_own):
+        """Without a `way` the page is to be closed."""
+        self.open_question(LEAVING, lambda: self.leave(way, is_own), is_own)
+
+    def ask_to_send(self, way):
+        """By this `way` the page is loaded anew, and what a form has sent is sent once more."""
+
+        def send():
+            self.end_question()
+            self.send(way)  # It may still ask to stay.
+
+        self.open_question(SENDING, send, is_own=True)
+
+    def open_question(self, words, go_on, is_own):
         self.end_question()
-        self.question = LeavingQuestion(self.page, way, is_own)
+        self.question = LeavingQuestion(self.page, words, go_on)
         if is_own:  # Whoever sends the page away waits for it, wherever they did that.
             self.question.first.setFocus()
 
@@ -328,16 +345,15 @@ class PageLeaving(Asker):
 
 
 class LeavingQuestion(AbovePage):
-    """Without a `way` the page is to be closed."""
-
-    def __init__(self, page, way, is_own):
+    def __init__(self, page, words, go_on):
         super().__init__(page.view)
         self.leaving = page.leaving
+        text, yes, no = [texts[word] for word in words]
         buttons = Buttons(Button.Yes | Button.No)
-        buttons.accepted.connect(lambda: self.leaving.leave(way, is_own))
-        buttons.button(Button.Yes).setText(texts["leave"])
-        buttons.button(Button.No).setText(texts["stayHere"])
-        question = Words(texts["stay"])
+        buttons.accepted.connect(go_on)
+        buttons.button(Button.Yes).setText(yes)
+        buttons.button(Button.No).setText(no)
+        question = Words(text)
         self.ask(host_of(page.url()), [question], buttons, buttons.button(Button.No))
 
     def eventFilter(self, view, event):

@@ -35,11 +35,15 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
             return
         if request.resourceType() in FRAME_TYPES:
             self.session.files.note(text_of(url), text_of(request.firstPartyUrl()))
+        method = bytes(request.requestMethod()).decode()
+        if request.resourceType() == ResourceType.ResourceTypeMainFrame:
+            for page in self.session.pages:
+                page.hear_request(url, method)
         verdict = ask(
             "session.request",
             session=self.session.number,
             url=text_of(url),
-            method=bytes(request.requestMethod()).decode(),
+            method=method,
             type=FRAME_TYPES.get(request.resourceType(), "other"),
             initiator=self.initiator_of(request),
         )

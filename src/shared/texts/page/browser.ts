@@ -34,6 +34,17 @@ export const BROWSER_TEXTS = {
     'Check the address, or try again later.',
     'تحقق من العنوان، أو حاول مرة أخرى لاحقًا.',
   ),
+  answerGone: p(
+    'הדף הזה היה התשובה למה ששלחת.',
+    'This page was the answer to what you sent.',
+    'كانت هذه الصفحة الرد على ما أرسلته.',
+  ),
+  answerGoneWhy: p(
+    'אי אפשר להציג אותו שוב, ודבר לא נשלח פעם נוספת.',
+    'It cannot be shown again, and nothing was sent a second time.',
+    'لا يمكن عرضها مجددًا، ولم يُرسل شيء مرة ثانية.',
+  ),
+  backToForm: p('חזרה לטופס', 'Back to the form', 'العودة إلى النموذج'),
   unencrypted: p(
     'הכתובת הזו של {site} אינה מוצפנת.',
     'This address of {site} is not encrypted.',

@@ -21,6 +21,13 @@ export const OUTSIDE_PAGE_TEXTS = {
   ),
   leavePage: p('ל&עזוב', '&Leave', 'مغا&درة'),
   stayOnPage: p('להי&שאר', '&Stay', '&البقاء'),
+  pageSendsAgain: p(
+    'טעינה מחדש של הדף הזה שולחת שוב את הטופס, והזמנה או תשלום עלולים להתבצע פעמיים. לשלוח שוב?',
+    'Reloading this page sends the form again, and an order or a payment could be made twice. Send it again?',
+    'إعادة تحميل هذه الصفحة ترسل النموذج مرة أخرى، وقد يتكرر طلب شراء أو دفع. هل تريد إرساله مجددًا؟',
+  ),
+  sendAgain: p('ל&שלוח שוב', '&Send again', 'الإ&رسال مجددًا'),
+  sendNothing: p('ל&א לשלוח', "&Don't send", '&عدم الإرسال'),
   pageDownloadsMore: p(
     'האתר הזה מבקש להוריד עוד קבצים. להרשות לו?',
     'This site wants to download more files. Allow it?',

@@ -35,6 +35,11 @@ export function PageFailure({ view, program }: PageFailureProps) {
             <TryEncrypted address={address} go={view.go} program={program} />
           ) : KEPT_OUT.has(failure) ? (
             <CopyAddress address={address} />
+          ) : failure === 'answerGone' ? (
+            <Act
+              name={texts.backToForm}
+              act={() => void (view.canGoBack() ? view.back() : view.go(address))}
+            />
           ) : (
             <Act
               name={failure === 'documentElsewhere' ? texts.showDocument : texts.tryAgain}
@@ -50,6 +55,7 @@ export function PageFailure({ view, program }: PageFailureProps) {
 const WHY: Readonly<Partial<Record<Failure, string>>> = {
   failed: texts.failedWhy,
   errorAlone: texts.errorAloneWhy,
+  answerGone: texts.answerGoneWhy,
   unencrypted: texts.unencryptedWhy,
   untrusted: texts.untrustedWhy,
   deceptive: texts.deceptiveWhy,

@@ -75,7 +75,7 @@ export const NO_PAGE: PageState = Object.freeze({
 
 /** The view still has the page before the one that failed, and not that one's empty error. */
 export function isBehind({ failure, here, address }: PageState): boolean {
-  const isError = failure === 'errorAlone' && here === address;
+  const isError = (failure === 'errorAlone' || failure === 'answerGone') && here === address;
   return failure !== null && here !== '' && !isError;
 }
 

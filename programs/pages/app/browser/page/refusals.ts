@@ -1,4 +1,5 @@
 import {
+  ANSWER_GONE,
   ERROR_ALONE,
   type LoadFailure,
   NO_PROGRAM,
@@ -12,6 +13,8 @@ export type Failure =
   | 'failed'
   /** The server answered with an error, and no page that says which. */
   | 'errorAlone'
+  /** It answered a form, which is not sent once more for that. */
+  | 'answerGone'
   | 'unencrypted'
   /** Nobody vouches for the server. */
   | 'untrusted'
@@ -34,6 +37,7 @@ export function failureBy(event: LoadFailure | Refusal): Failure {
     return event.securityError === 'certificate' ? 'untrusted' : 'deceptive';
   }
   if (event.errorCode === ERROR_ALONE || event.errorCode === FILE_ERROR) return 'errorAlone';
+  if (event.errorCode === ANSWER_GONE) return 'answerGone';
   if (event.errorCode !== BLOCKED) return 'failed';
   if (event.filterDecision !== 'blocked') return 'deceptive';
   return untried(event.url) ?? 'blocked';
