@@ -75,7 +75,9 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     const mayGoOn = sameUnlock();
     makingIn = epoch;
     await ports.setLanguage();
-    if (makingIn === epoch) makingIn = null;
+    // A card has taken its place meanwhile, behind which no page could begin.
+    if (makingIn !== epoch) return;
+    makingIn = null;
     if (!mayGoOn() || mainWindow.getMainWindow()) return;
     let window: Window;
     try {
@@ -159,6 +161,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
       else showWhenLoaded(window);
     },
     hide() {
+      makingIn = null;
       endHandOff();
       const window = mainWindow.native();
       if (window?.isVisible()) window.hide();

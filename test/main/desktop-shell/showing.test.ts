@@ -39,6 +39,17 @@ it('opens one window, in the page language, where the card stands', async () => 
   expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 3]);
 });
 
+it('begins behind no card that takes its place at once, such as a recovery key', async () => {
+  const { port, settle } = await desktopShellRig();
+  port.show();
+  port.hide();
+  await settle();
+  expect(port.native()).toBeNull();
+  port.show();
+  await settle();
+  expect(port.windowShown()).toBe(true);
+});
+
 it('comes up as the card that it replaces: put away, when the person has done that', async () => {
   const { port, card, settle } = await desktopShellRig();
   card.show();
