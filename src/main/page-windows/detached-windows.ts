@@ -14,6 +14,7 @@ import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts'
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
 import { inMiddleOf, inside, intersectionArea } from '../utils/rectangles.ts';
+import { showAndFocus } from '../utils/show-and-focus.ts';
 import { tellPage } from '../utils/tell-page.ts';
 import { isShortJson, normalizeBrowserHandoff } from './browser-hand-off.ts';
 import type { CloseGuard } from './close-guard.ts';
@@ -128,11 +129,14 @@ export function setupDetachedHandlers(
   onGuarded(detachedWindows.rejectDetachedClose, guard => guard.stay());
   channels.answer(detachedWindows.reattachDetachedWindow, ({ sender }, liveAddress, handOff) => {
     const entry = table.ofPage(sender);
+    const main = ground.workspacePage.getMainWindow();
     // Nobody would take the panel back.
-    if (entry === null || ground.workspacePage.getMainWindow() === null) return;
+    if (entry === null || main === null) return;
     const { panelMeta, guard } = entry;
     const meta = reattachPanelMeta(panelMeta, liveAddress, handOff);
     further.tellWorkspace(detachedWindows.onDetachedReattached, meta);
+    // Put away, it would take along what the person is just using.
+    showAndFocus(main);
     guard.force();
   });
 

@@ -216,8 +216,9 @@ it('loads a lost page anew, and closes the window of one that is lost again', as
 });
 
 it('folds back with where it is and what it showed from outside', async () => {
-  const { open, host, told } = await detachedRig();
+  const { open, host, told, main } = await detachedRig();
   const window = await open();
+  main.hide();
   const tab = { nativeHostId: 'a', url: 'https://a.example/', title: 'a'.repeat(513), secret: 1 };
   host.from(window.page).send('detached:set-close-guard', true);
   host.from(window.page).send('detached:reattach', '/panel/notes?at=1#b', {
@@ -240,6 +241,7 @@ it('folds back with where it is and what it showed from outside', async () => {
     },
     { channel: 'detached:closed', values: ['notes'] },
   ]);
+  expect(main.isVisible()).toBe(true);
 });
 
 it.each([
