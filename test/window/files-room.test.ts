@@ -5,8 +5,11 @@ import { PDFDocument, rgb } from 'pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
 import { DESK_FILE } from '../../programs/shared/desk.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { workGuard } from '../../src/shared/contracts/page-bridge/shell-families.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { FORGET, keyboardIn, outcomeOf } from './page-acts.ts';
+import { idOf } from './played-workspace.ts';
+import { redForm, writeIn, writtenIn } from './red-form.ts';
 import { watchPoint } from './watched-point.ts';
 import { workspacePage } from './workspace-page.ts';
 
@@ -150,6 +153,31 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
   await expect.poll(atEnd, { interval: 500 }).toBe('#0000ff');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('colours.pdf');
+});
+
+test.each([
+  ['a step to the file before it', () => press('.file-viewer [title=Previous]')],
+  ['the end of its room', () => press('.files [title=Close]')],
+  [
+    'a lock',
+    async () => main().page.send(workGuard.onWorkGuardCheck.channel, 'check', 'unattended'),
+  ],
+  ['Escape', async () => xdotool('key', 'Escape')],
+])('what is written into a form in a PDF file is kept there, also at %s', async (_, leave) => {
+  workspace.keep(MANY + 1, 'form.pdf', await redForm());
+  await run(FORGET);
+  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+  await press('nav [title=Files]');
+  await expect.poll(() => read('document.querySelector(".kept-files li") !== null')).toBe(true);
+  await keyboardIn(main());
+  await run('document.querySelector(".kept-files li").focus()');
+  xdotool('key', 'End');
+  await expect.poll(reached).toBe('form.pdf');
+  xdotool('key', 'Return');
+  const { x, y, width, height } = main().bounds();
+  await writeIn([x + Math.round(0.66 * width), y + Math.round(0.7 * height)], xdotool);
+  await leave();
+  await expect.poll(() => writtenIn(workspace.files.get(idOf(MANY + 1)))).toMatch(/^I+$/);
 });
 
 test('a film that cannot be shown is left by Escape too', async () => {

@@ -8,6 +8,8 @@ import type { PdfOptions } from '../../src/platform/pages.ts';
 import { safely } from '../../src/shared/guarded.ts';
 import { portOf } from './port-of.ts';
 import { realDesktop } from './real-desktop.ts';
+import { redForm, writeIn } from './red-form.ts';
+import { watchPoint } from './watched-point.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'home-'));
 vi.stubEnv('HOME', home);
@@ -201,4 +203,53 @@ test('the file that was open when the person asked is printed, whatever they ope
   await page.load(`${place}file`);
   expect(await answered(elsewhere, 'Return')).toBe('printed');
   expect(readFileSync(file).equals(pdf), 'where the page itself went to a file').toBe(true);
+});
+
+/** In a window that shows the file alone; `middle`: of the file, on the screen. */
+async function viewed(pdf: Uint8Array) {
+  const { page, bounds } = desktop.windows.create({ width: 500, height: 500 });
+  await page.load(`${await siteOf(pdf)}file`);
+  const { x, y } = bounds();
+  return { page, middle: [x + 240, y + 275] as const };
+}
+
+/** How much red stands in the middle of the first sheet, from 0 to 1. */
+function printedRed() {
+  const drawn = execFileSync('pdftoppm', ['-r', '50', '-singlefile', file]);
+  const [, size = ''] = /^P6\s+(\d+ \d+)/.exec(drawn.toString('latin1')) ?? [];
+  const [width = 0, height = 0] = size.split(' ').map(Number);
+  const fromEnd = 3 * (Math.floor(height / 2) * width + Math.floor(width / 2));
+  return Math.round((drawn.at(-fromEnd) ?? 0) / 255);
+}
+
+/** Which are drawn anew, as for a printer. */
+const FIRST_PAGE = [...TO_PAGES, '1', 'Tab', '1'];
+
+test('what a person has written into a form in a PDF file is printed', async () => {
+  const { page, middle } = await viewed(await redForm());
+  await writeIn(middle, xdotool);
+  for (const choices of [[], FIRST_PAGE]) {
+    expect(await answered(page.print(), 'Return', ...choices)).toBe('printed');
+    expect(printedRed()).toBe(0);
+    rmSync(file);
+  }
+});
+
+test('so are the fields of a form that were filled in elsewhere', async () => {
+  const { page } = await viewed(await redForm());
+  expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
+  expect(printedRed()).toBe(1);
+});
+
+test('a PDF file behind a password is printed once it is seen', async () => {
+  const { page, middle } = await viewed(readFileSync('test/window/behind-password.pdf'));
+  const seen = watchPoint(...middle);
+  const open = () => {
+    xdotool('type', '1234');
+    xdotool('key', 'Return');
+    return seen.at(-1);
+  };
+  await expect.poll(open, { interval: 1000 }).toBe('#ff0000');
+  expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
+  expect(printedRed()).toBe(1);
 });

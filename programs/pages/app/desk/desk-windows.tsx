@@ -1,6 +1,7 @@
 import type { VNode } from 'preact';
 import { BrowserWindow } from '../browser/browser-window.tsx';
 import type { Tabs } from '../browser/tabs/tabs.ts';
+import { pdfForm } from '../files/pdf-form.ts';
 import { kelvora } from '../program.ts';
 import type { RoomContent } from '../rooms.tsx';
 import type { Tasks } from '../tasks/tasks.ts';
@@ -35,8 +36,9 @@ export function DeskWindows({ desk, content, tabs, tasks, acts = () => null }: D
           return (
             kelvora && tabs && <BrowserWindow {...frame} {...{ tabs, tasks }} program={kelvora} />
           );
+        const close = () => pdfForm.take().then(() => desk.close(window.id));
         return (
-          <DeskWindowFrame {...frame} title={texts[window.room]}>
+          <DeskWindowFrame {...frame} title={texts[window.room]} close={close}>
             {content[window.room]}
           </DeskWindowFrame>
         );

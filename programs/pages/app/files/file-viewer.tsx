@@ -14,6 +14,7 @@ import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
+import { pdfForm } from './pdf-form.ts';
 import { ShownPicture } from './shown-picture.tsx';
 import { shownText } from './shown-text.ts';
 
@@ -157,7 +158,7 @@ function Content({ file, files, from, sayInstead }: ContentProps) {
     case 'picture':
       return <ShownPicture {...shown} name={file.name} />;
     case 'pdf':
-      return <iframe src={address} title={file.name} />;
+      return <PdfContent {...{ file, files }} />;
     case 'sound':
       return <audio {...shown} {...player(file.id, from)} />;
     case 'film':
@@ -165,6 +166,23 @@ function Content({ file, files, from, sayInstead }: ContentProps) {
     case 'text':
       return <TextContent {...{ file, files, sayInstead }} />;
   }
+}
+
+function PdfContent({ file, files }: Pick<ContentProps, 'file' | 'files'>) {
+  const viewer = useRef<HTMLIFrameElement>(null);
+  useLayoutEffect(() => {
+    const keep = (content: Blob) => files.rewrite(file, content);
+    return viewer.current ? pdfForm.open({ frame: viewer.current, keep }) : undefined;
+  }, []);
+  return (
+    <iframe
+      ref={viewer}
+      src={files.addressOf(file)}
+      title={file.name}
+      // Where the person goes next, the file may be taken away at once.
+      onBlur={() => void pdfForm.take()}
+    />
+  );
 }
 
 function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {

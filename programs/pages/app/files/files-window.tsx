@@ -15,6 +15,7 @@ import { FileViewer } from './file-viewer.tsx';
 import { FilesList } from './files-list.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
+import { pdfForm } from './pdf-form.ts';
 import { saveCopy } from './save-copy.ts';
 
 /** By its id; empty: the list, from its top. */
@@ -73,17 +74,22 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
   const file = kept?.[at];
   const room = `files-room ${dropped.isAbove ? 'takes-files' : ''}`;
   if (kept && file) {
-    const to = (other: KeptFile | undefined) => other && (() => show(other.id));
+    const leaveTo = (id: string | null) => void pdfForm.take().then(() => show(id));
+    const to = (other: KeptFile | undefined) => other && (() => leaveTo(other.id));
+    const saveWritten = async () => {
+      await (await pdfForm.take()).kept;
+      await saveCopy(file, files, copies);
+    };
     return (
       <div ref={place} class={`${room} shows-file`} {...dropped.listeners}>
         <FileViewer
           key={file.id}
           {...{ file, files }}
           from={shown?.from}
-          saveCopy={() => void saveCopy(file, files, copies)}
+          saveCopy={() => void saveWritten()}
           back={to(kept[at - 1])}
           next={to(kept[at + 1])}
-          close={() => show(null)}
+          close={() => leaveTo(null)}
         >
           <TasksOf tasks={files.tasks} isMeant={isCopy} look="link" class="standing" />
         </FileViewer>

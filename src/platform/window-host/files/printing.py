@@ -2,8 +2,11 @@
 
 import base64
 import json
+import typing
 
+from files import pdf_viewer
 from files.dialog_end import end_dialog
+from files.form_fields import fields_drawn
 from files.print_dialog import PrintDialog
 from many_bytes import in_parts
 from pages.page import Setting, pages
@@ -33,24 +36,45 @@ UNSTYLE = """{
 }"""
 
 # A PDF file is shown by a page of the engine's own, which it would print in place of the file. Read
-# once more, as the page itself would; mostly from the session's cache.
+# once more, as the page itself would, mostly from the session's cache, where nothing was written into it.
 READ_FILE = """(() => {
   const shown = %s;
   if (shown.contentType !== 'application/pdf') return null;
-  const request = new XMLHttpRequest();
-  request.open('GET', shown.location.href, false);
-  request.overrideMimeType('text/plain; charset=x-user-defined');
-  request.send();
-  const parts = request.responseText.match(/[^]{1,30000}/g) ?? [];
+  if (shown.known === null && !shown.viewer.closed) {
+    shown.ask();  // It may have come only now.
+    return 'waits';
+  }
+  const { file, password = '' } = shown.known ?? {};
+  const read = () => {
+    const request = new XMLHttpRequest();
+    request.open('GET', shown.location.href, false);
+    request.overrideMimeType('text/plain; charset=x-user-defined');
+    request.send();
+    return request.responseText;
+  };
+  const text = file ? new TextDecoder('x-user-defined').decode(file) : read();
+  const parts = text.match(/[^]{1,30000}/g) ?? [];
   const bytes = part => String.fromCharCode(...Array.from(part, letter => letter.charCodeAt(0) & 255));
-  return btoa(parts.map(bytes).join(''));
+  return `${btoa(parts.map(bytes).join(''))} ${password}`;
 })()"""
+# So often, and after how long, it is asked whether the viewer has answered.
+LOOKS, LOOK_MS = 100, 200
 # Its button for printing stands in the frame that shows it. Noted as the person asks: while they choose
 # a printer they may go on to something else.
 NOTE_USED = """{
-  const { contentType, location } = document.activeElement?.contentDocument ?? document;
-  globalThis.used = { contentType, location: { href: location.href } };
-}"""
+  const { contentType, location, defaultView } = document.activeElement?.contentDocument ?? document;
+  const used = globalThis.used = { contentType, location: { href: location.href } };
+  if (contentType === 'application/pdf' && defaultView[0]) {
+    used.known = null;
+    used.viewer = defaultView[0];
+    used.ask = () => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = ({ data }) => used.known = data;
+      used.viewer.postMessage({ type: 'written', word: %s }, %s, [port2]);
+    };
+    used.ask();
+  }
+}""" % (json.dumps(pdf_viewer.WORD), json.dumps(pdf_viewer.ORIGIN))
 
 
 def dress(page, style):
@@ -77,15 +101,20 @@ def size_of(size):
     return QtGui.QPageSize(inches, QtGui.QPageSize.Unit.Inch)
 
 
+class Made(typing.NamedTuple):
+    # Empty when it could not be made.
+    data: bytes
+    # Which of its pages are meant.
+    ranges: QtGui.QPageRanges = ALL
+    password: str = ""
+
+
 def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
-    """
-    Hands the file's bytes over, none when it cannot be made, and which of its pages are meant. `shown`:
-    where one may stand already.
-    """
+    """Hands the file over. `shown`: where one may stand already."""
 
     def printed(data):
         undress(entry)
-        made(data, ALL)
+        made(Made(data))
 
     def begin():
         may_print = entry.number in pages and entry.printing.can_begin()
@@ -97,16 +126,25 @@ def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
             printed(b"")
         return may_print
 
-    def print_or_take(file):
-        if file:
-            made(QtCore.QByteArray(base64.b64decode(file)), ranges)
+    def print_or_take(file, looks=LOOKS):
+        if file == "waits" and looks > 0:
+            QtCore.QTimer.singleShot(LOOK_MS, lambda: look(looks - 1))
+        elif file == "waits":
+            made(Made(b""))
+        elif file:
+            data, _, password = file.partition(" ")
+            made(Made(base64.b64decode(data), ranges, password))
         elif entry.number in pages and entry.printing.can_begin():
             dress(entry, style)  # Once it stands still, newer engines would leave it as it is.
             entry.printing.once_still(begin) if entry.token is None else begin()
         else:
-            made(b"", ALL)
+            made(Made(b""))
 
-    entry.runJavaScript(READ_FILE % shown, APART, print_or_take)
+    def look(looks):
+        if entry.number in pages:
+            entry.runJavaScript(READ_FILE % shown, APART, lambda file: print_or_take(file, looks))
+
+    look(LOOKS)
 
 
 @operation("page.pdf")
@@ -121,9 +159,9 @@ def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margin
     edges = QtCore.QMarginsF(*(margins[side] for side in ("left", "top", "right", "bottom")))
     layout = QtGui.QPageLayout(size_of(size), orientation, edges, Unit.Inch)
 
-    def made(data, _meant):
-        if len(data):
-            later.answer(in_parts(bytes(data)))
+    def made(pdf):
+        if len(pdf.data):
+            later.answer(in_parts(bytes(pdf.data)))
         else:
             later.refuse("failed", "the page could not be printed")
 
@@ -155,11 +193,12 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
             return
         layout, ranges = device.pageLayout(), device.pageRanges()
 
-        def made(data, meant):
-            if takes_file(device) and meant.isEmpty():
-                later.answer("printed" if write_file(device.outputFileName(), data) else "failed")
+        def made(pdf):
+            if takes_file(device) and pdf.ranges.isEmpty():
+                is_written = write_file(device.outputFileName(), pdf.data)
+                later.answer("printed" if is_written else "failed")
             else:
-                Sheets(data, meant, device, later)
+                Sheets(pdf, device, later)
 
         style = style_of(scale, layout)
         make_pdf(entry, layout, ranges, style, backgrounds, "globalThis.used ?? document", made)
@@ -210,24 +249,31 @@ def order_of(count, ranges, device):
 class Sheets(QtCore.QObject):
     """A PDF on its way to a printer. The engine's own way leaves no margins and cuts off the edges."""
 
-    def __init__(self, data, ranges, device, later):
+    def __init__(self, pdf, device, later):
         from qt import QtPdf  # Few ever print.
 
         super().__init__(QtCore.QCoreApplication.instance())
         self.device, self.later = device, later
         self.data = QtCore.QBuffer(self)
-        self.data.setData(data)
+        self.data.setData(fields_drawn(bytes(pdf.data)))
         self.data.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
         self.pdf = QtPdf.QPdfDocument(self)
+        self.pdf.setPassword(pdf.password)
         self.pdf.load(self.data)
-        self.order = order_of(self.pdf.pageCount(), ranges, device)
+        self.order = order_of(self.pdf.pageCount(), pdf.ranges, device)
+        self.options = QtPdf.QPdfDocumentRenderOptions()
+        self.options.setRenderFlags(QtPdf.QPdfDocumentRenderOptions.RenderFlag.Annotations)
         # The file has its margins already.
         device.setFullPage(True)
         self.painter = QtGui.QPainter()
-        if self.order and self.turn(0) and self.painter.begin(device):
+        if self.order and self.begin():
             self.draw(0)
         else:
             self.end("failed")
+
+    def begin(self):
+        self.turn(0)
+        return self.painter.begin(self.device)
 
     def size_of(self, sheet):
         return self.pdf.pagePointSize(self.order[sheet])
@@ -236,9 +282,7 @@ class Sheets(QtCore.QObject):
         """A file may have wide pages among others, whatever way the paper lay when it was chosen."""
         size = self.size_of(sheet)
         is_wide = size.width() > size.height()
-        return self.device.setPageOrientation(
-            Orientation.Landscape if is_wide else Orientation.Portrait
-        )
+        self.device.setPageOrientation(Orientation.Landscape if is_wide else Orientation.Portrait)
 
     def draw(self, sheet):
         """One at a time: the windows go on meanwhile."""
@@ -250,7 +294,7 @@ class Sheets(QtCore.QObject):
         place.moveCenter(paper.center())
         size = place.size().toSize()
         size.scale(size.boundedTo(MOST_DOTS), KEEP_ASPECT)
-        picture = self.pdf.render(self.order[sheet], size)
+        picture = self.pdf.render(self.order[sheet], size, self.options)
         # A printer would see the edges of what lies on no ground.
         ground = QtGui.QImage(size, QtGui.QImage.Format.Format_RGB32)
         ground.fill(QtCore.Qt.GlobalColor.white)

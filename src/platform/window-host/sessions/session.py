@@ -5,6 +5,7 @@ import os
 import shutil
 import time
 
+from files import pdf_viewer
 from files.downloads import take_download
 from files.wanted_files import WantedFiles
 from limits.processes import end_same_process
@@ -97,6 +98,7 @@ class Session:
         for scheme in self.schemes:
             self.profile.installUrlSchemeHandler(scheme, Answers(self.number, self.profile))
         self.check_spelling()
+        pdf_viewer.prepare(self.profile)
         # Else the engine itself says no, and nobody learns that the page has asked.
         setting = QtWebEngineCore.QWebEngineSettings.WebAttribute.ScreenCaptureEnabled
         self.profile.settings().setAttribute(setting, True)

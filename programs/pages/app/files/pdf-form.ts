@@ -1,0 +1,49 @@
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import { within } from '../../../../src/shared/timers.ts';
+
+interface OpenForm {
+  readonly frame: HTMLIFrameElement;
+  readonly keep: (content: Blob) => Promise<void>;
+}
+
+const MOST_ANSWERING_MS = 5_000;
+const NOTHING = Promise.resolve();
+
+let open: OpenForm | null = null;
+const changed = listenerList();
+
+/**
+ * What the person writes into a form in a PDF file: the engine's viewer alone has it, and it goes with
+ * the frame. Whoever takes the file away, or goes by what stands in it, first asks for it here.
+ */
+export const pdfForm = Object.freeze({
+  isOpen: () => open !== null,
+  onChange: changed.add,
+  /** Answers how to forget it. */
+  open(form: OpenForm): () => void {
+    const become = (next: OpenForm | null) => {
+      open = next;
+      changed.tell();
+    };
+    become(form);
+    return () => open === form && become(null);
+  },
+  /** Ends once the viewer has handed it over; `kept` ends once the workspace has it. */
+  async take(): Promise<{ readonly kept: Promise<void> }> {
+    const form = open;
+    const content = form && (await writtenIn(form.frame));
+    return { kept: content ? form.keep(content) : NOTHING };
+  },
+});
+
+async function writtenIn({ contentWindow }: HTMLIFrameElement): Promise<Blob | null> {
+  const { port1, port2 } = new MessageChannel();
+  const answer = new Promise<MessageEvent>(hear => {
+    port1.onmessage = hear;
+  });
+  contentWindow?.[0]?.postMessage({ type: 'written' }, '*', [port2]);
+  const told = await within(answer, contentWindow?.[0] ? MOST_ANSWERING_MS : 0);
+  port1.close();
+  const file: unknown = told.end === 'done' ? told.value.data?.file : null;
+  return file instanceof ArrayBuffer ? new Blob([file], { type: 'application/pdf' }) : null;
+}

@@ -1,0 +1,46 @@
+"""
+The fields of a PDF form on paper. What draws the sheets leaves them out, with all that stands in them, but
+draws stamps, which have their look in the same place.
+"""
+
+import re
+import zlib
+
+FIELD, STAMP = b"/Widget", b"/Stamp "
+# Newer files have most of what they hold packed together.
+PACKED = re.compile(rb"<<([^>]*/ObjStm[^>]*)>>\s*stream\r?\n(.*?)endstream", re.DOTALL)
+
+
+def fields_drawn(data):
+    data = data.replace(FIELD, STAMP) + b"\n"
+    added, places = b"", {}
+    for about, packed in PACKED.findall(data):
+        try:
+            objects = zlib.decompressobj().decompress(packed)
+        except zlib.error:
+            continue  # Behind a password.
+        first = number_after(b"/First", about)
+        numbers = [int(number) for number in objects[:first].split()]
+        starts = [first + start for start in numbers[1::2]]
+        for number, start, end in zip(numbers[::2], starts, [*starts[1:], None]):
+            if FIELD in objects[start:end]:
+                places[number] = len(data) + len(added)
+                field = objects[start:end].replace(FIELD, STAMP)
+                added += b"%d 0 obj\n%s\nendobj\n" % (number, field)
+    return data + added + list_of(places, data, len(data) + len(added)) if places else data
+
+
+def list_of(places, data, at):
+    """Tells where the new ones lie, and where the list before it, which has all others."""
+    own = max(int(size) for size in re.findall(rb"/Size\s+(\d+)", data))
+    rows = b"".join(b"\1" + place.to_bytes(4, "big") for place in [*places.values(), at])
+    index = b" ".join(b"%d 1" % number for number in [*places, own])
+    root = re.findall(rb"/Root\s+\d+\s+\d+\s+R", data)[-1]
+    before = number_after(b"startxref", data[data.rindex(b"startxref") :])
+    about = b"/Type/XRef/W[1 4 0]/Index[%s]/Size %d/Prev %d%s" % (index, own + 1, before, root)
+    head = b"%d 0 obj\n<<%s/Length %d>>stream\n" % (own, about, len(rows))
+    return head + rows + b"\nendstream\nendobj\nstartxref\n%d\n%%%%EOF\n" % at
+
+
+def number_after(name, text):
+    return int(re.search(name + rb"\s*(\d+)", text)[1])

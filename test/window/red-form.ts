@@ -1,0 +1,36 @@
+import { PDFDocument, rgb, TextAlignment } from 'pdf-lib';
+import { expect } from 'vitest';
+import { watchPoint } from './watched-point.ts';
+
+const FIELD = 'name';
+
+/** A PDF file with one sheet, which one red field fills, and its letters the field. */
+export async function redForm(): Promise<Uint8Array> {
+  const pdf = await PDFDocument.create();
+  const field = pdf.getForm().createTextField(FIELD);
+  const place = { x: 0, y: 0, width: 400, height: 400, backgroundColor: rgb(1, 0, 0) };
+  field.addToPage(pdf.addPage([400, 400]), place);
+  field.setAlignment(TextAlignment.Center);
+  field.setFontSize(400);
+  return pdf.save();
+}
+
+/** Writes an `I` into it, where it is seen at this point. */
+export async function writeIn(
+  point: readonly [x: number, y: number],
+  xdotool: (...words: readonly (string | number)[]) => string,
+) {
+  const seen = watchPoint(...point);
+  // The engine's viewer may not hear the first click yet.
+  const write = () => {
+    const isWritten = seen.at(-1) === '#000000';
+    if (!isWritten) xdotool('mousemove', ...point, 'click', 1, 'type', 'I');
+    return isWritten;
+  };
+  await expect.poll(write, { interval: 1000 }).toBe(true);
+}
+
+export async function writtenIn(form: Uint8Array | undefined): Promise<string | undefined> {
+  const pdf = await PDFDocument.load(form ?? '');
+  return pdf.getForm().getTextField(FIELD).getText();
+}
