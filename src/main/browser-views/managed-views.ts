@@ -11,6 +11,7 @@ import { pageAnswers } from './channels/page-answers.ts';
 import { placeAnswers } from './channels/place-answers.ts';
 import { addressRules } from './contents/address-rules.ts';
 import { findInPage } from './contents/find-in-page.ts';
+import { printView } from './contents/print-view.ts';
 import { safetyDecisions } from './contents/safety-decisions.ts';
 import { viewContents } from './contents/view-contents.ts';
 import { viewLoads } from './contents/view-loads.ts';
@@ -55,7 +56,8 @@ export function createManagedViews(
   const find = findInPage({ registry, clock });
   const rules = addressRules({ ...ports, registry, safety, editors });
   const { platform } = desktop.application;
-  const contents = viewContents({ registry, editors, rules, safety, loads, find, platform });
+  const print = printView(desktop);
+  const contents = viewContents({ registry, editors, rules, safety, loads, find, print, platform });
   const parking = viewParking({ registry, placement, contents, clock });
   const wishes = wishesToStay(registry, clock);
   const shared = { registry, placement, parking, loads, editors, closedEditors, wishes };
@@ -63,7 +65,7 @@ export function createManagedViews(
   const answers: Answers<ViewRequest> = {
     ...lifeAnswers({ ...shared, create }),
     ...placeAnswers(shared),
-    ...pageAnswers({ ...shared, find }),
+    ...pageAnswers({ ...shared, find, print }),
   };
   for (const [name, answer] of entriesOf(answers)) {
     const call: PageCall = managedBrowser[name];

@@ -3,7 +3,8 @@ import { type Fields, fieldsOf, text } from '../../../shared/strict-read.ts';
 import { parseWebUrl } from '../../web-safety/addresses.ts';
 import { WHATSAPP_PARTITION } from '../../web-safety/browser-partitions.ts';
 import type { FindInPage } from '../contents/find-in-page.ts';
-import { sanitizePdfOptions, sanitizePrintOptions } from '../contents/print-options.ts';
+import { sanitizePdfOptions } from '../contents/print-options.ts';
+import type { PrintView } from '../contents/print-view.ts';
 import type { ViewLoads } from '../contents/view-loads.ts';
 import { downloadableUrl, loadableUrl } from '../loadable-url.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
@@ -21,6 +22,7 @@ interface PageAnswerPorts {
   readonly registry: ViewRegistry;
   readonly loads: Pick<ViewLoads, 'load'>;
   readonly find: FindInPage;
+  readonly print: PrintView;
 }
 
 type PageRequest =
@@ -35,7 +37,12 @@ const FIND_ENDS: ReadonlyMap<unknown, Parameters<FindInPage['stop']>[1]> = new M
 ] as const);
 
 /** What a browser's buttons and menus do with the page that they stand around. */
-export function pageAnswers({ registry, loads, find }: PageAnswerPorts): Answers<PageRequest> {
+export function pageAnswers({
+  registry,
+  loads,
+  find,
+  print,
+}: PageAnswerPorts): Answers<PageRequest> {
   const { own, ownUnlessEditor } = ownViews(registry);
   /** The messaging site has a search of its own. */
   const searched = (answer: RecordAnswer) =>
@@ -82,9 +89,9 @@ export function pageAnswers({ registry, loads, find }: PageAnswerPorts): Answers
     picture: own(({ view: { page } }) =>
       answered('No picture', async () => ({ success: true, data: await page.capture('JPEG') })),
     ),
-    print: own(({ view: { page } }, options) =>
+    print: own((record, options) =>
       answered('Print failed', async () => {
-        await page.print(sanitizePrintOptions(fieldsOf(options)));
+        await print(record, fieldsOf(options));
         return SUCCESS;
       }),
     ),

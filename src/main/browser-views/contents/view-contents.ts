@@ -7,7 +7,7 @@ import type { ViewRegistry } from '../view-registry.ts';
 import type { AddressRules } from './address-rules.ts';
 import type { FindInPage } from './find-in-page.ts';
 import { syncWhatsAppWebLayout } from './messaging-layout.ts';
-import { sanitizePrintOptions } from './print-options.ts';
+import type { PrintView } from './print-view.ts';
 import type { SafetyDecisions } from './safety-decisions.ts';
 import { answerViewKeys } from './view-keys.ts';
 import type { ViewLoads } from './view-loads.ts';
@@ -23,6 +23,7 @@ interface ViewContentsPorts {
   readonly safety: Pick<SafetyDecisions, 'reportSensitiveNavigation'>;
   readonly loads: Pick<ViewLoads, 'sendLoadFailure'>;
   readonly find: Pick<FindInPage, 'found' | 'cancelFallback'>;
+  readonly print: PrintView;
   readonly platform: NodeJS.Platform;
 }
 
@@ -33,7 +34,7 @@ const isCertificateError = (errno: number) => errno <= -200 && errno > -300;
 const IS_EMPTY = `['<head></head><body></body>', undefined].includes(document.documentElement?.innerHTML)`;
 
 export function viewContents(ports: ViewContentsPorts) {
-  const { registry, editors, rules, safety, loads, find } = ports;
+  const { registry, editors, rules, safety, loads, find, print } = ports;
   const tell = registry.sendRecordEvent;
 
   /** What stands in the view, where it is no page to read. */
@@ -51,7 +52,7 @@ export function viewContents(ports: ViewContentsPorts) {
       const { page } = record.view;
       page.on('destroyed', () => registry.releaseManagedRecord(record));
       answerViewKeys(record, ports);
-      page.on('wants-print', () => void page.print(sanitizePrintOptions({})).catch(() => {}));
+      page.on('wants-print', () => void print(record, {}).catch(() => {}));
       page.on('wanted-window', wanted => {
         if (!editors.wordEditorDialogHandler(record, wanted)) rules.wantsWindow(record, wanted);
       });

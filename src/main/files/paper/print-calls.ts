@@ -7,6 +7,7 @@ import { paper, wholeHtmlToPdf } from '../../../shared/contracts/page-bridge/fil
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { type PdfDocumentOptions, parseHtmlToPdfRequest } from './html-to-pdf-options.ts';
+import { printPage } from './print-page.ts';
 import { renderHtmlToPdf, warn } from './render-html-to-pdf.ts';
 import { renderSession } from './render-session.ts';
 import { type RenderSlot, renderSlots } from './render-slots.ts';
@@ -47,7 +48,9 @@ export function registerPrintCaptureIpc(ground: PageModuleGround): PageModule {
 
   /** Whether the person prints in the end is between them and the dialog. */
   const print = (page: Page | null, how: PrintOptions) => {
-    page?.print({ ...how, backgrounds: true }).catch(() => {});
+    if (page === null) return;
+    const printed = printPage(desktop, page, windows.ofPage(page), { ...how, backgrounds: true });
+    printed.catch(() => {});
   };
 
   channels.answer(paper.printDocument, (event, options) => {

@@ -31,6 +31,12 @@ export const GENERAL_TEXTS = {
   printBoundLong: p('היפוך בצד הארוך', 'Flip on the long side', 'القلب على الحافة الطويلة'),
   printBoundShort: p('היפוך בצד הקצר', 'Flip on the short side', 'القلب على الحافة القصيرة'),
   printPages: p('עמודים', 'Pages', 'الصفحات'),
+  notPrinted: p('ההדפסה לא הצליחה.', 'This could not be printed.', 'تعذّرت الطباعة.'),
+  notPrintedHelp: p(
+    'אפשר לנסות מדפסת אחרת, או מקום אחר לקובץ. אפשר גם לשמור עותק ולהדפיס אותו בתוכנה אחרת.',
+    'Try another printer, or another place for the file. You can also save a copy and print it with another program.',
+    'جرّب طابعة أخرى، أو مكانًا آخر للملف. يمكنك أيضًا حفظ نسخة وطباعتها ببرنامج آخر.',
+  ),
 
   seconds: p('{n} שניות', '{n} seconds', '{n} ثانية'),
   minutes: p('{n} דקות', '{n} minutes', '{n} دقيقة'),

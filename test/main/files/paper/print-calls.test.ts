@@ -153,3 +153,14 @@ it('prints and shows the workspace alone, and to itself alone', async () => {
   await bridge.request(document);
   expect(host.asked('page.print')).toHaveLength(1);
 });
+
+it('tells whoever prints where nothing comes of it, but not where they cancel', async () => {
+  const { host, page, main } = await printing();
+  for (const outcome of ['cancelled', 'failed'] as const) {
+    host.reply('page.print', () => outcome);
+    await page.request(paper.printDocument.channel);
+    await expect.poll(() => host.asked('page.print').length).toBe(outcome === 'failed' ? 2 : 1);
+  }
+  const told = { window: main.id, message: 'This could not be printed.' };
+  await expect.poll(() => host.asked('dialog.message')).toMatchObject([told]);
+});
