@@ -22,5 +22,7 @@ interface ActsProps {
 
 /** One for each thing that can be done. */
 export function Acts({ acts, look }: ActsProps) {
-  return acts.map(({ name, act }) => <Act key={name} {...{ name, act, look }} />);
+  // By the second press of a double click it is under way.
+  const once = (act: () => unknown) => (press: MouseEvent) => press.detail < 2 && act();
+  return acts.map(({ name, act }) => <Act key={name} {...{ name, look }} act={once(act)} />);
 }
