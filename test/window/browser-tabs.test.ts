@@ -169,3 +169,19 @@ test('of an answer to a form that nobody has kept the person hears that it was s
   await expect.poll(strip).toMatch('[Order]');
   expect(await said()).toBeNull();
 });
+
+test('who thinks better of an address and goes on by a link reads where that leads', async () => {
+  site.serve('/wide', '<title>Wide</title><a href="/led" style="position: fixed; inset: 0">on</a>');
+  await browse('/wide');
+  await expect.poll(strip).toMatch('[Wide]');
+  await isInHand(pageOf('Wide'));
+  xdotool('key', 'ctrl+l');
+  await isInHand(main().page);
+  xdotool('type', 'www.bank');
+  const address = () => main().page.value('document.querySelector(".tools input").value');
+  await expect.poll(address).toBe('www.bank');
+  const { x, y, width, height } = main().bounds();
+  xdotool('mousemove', x + Math.round(width / 2), y + Math.round(height / 2), 'click', 1);
+  await expect.poll(strip).toMatch('[/led]');
+  await expect.poll(address).toBe(site.url('/led'));
+});

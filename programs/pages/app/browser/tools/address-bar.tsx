@@ -87,7 +87,9 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
   useLayoutEffect(() => {
     const hasGone = last.current !== address;
     last.current = address;
-    if (hasGone && typed !== null && document.activeElement !== field.current) view.type(null);
+    // Whoever clicks in a page from outside leaves the field as it was, but not the keyboard there.
+    const isTyping = document.hasFocus() && document.activeElement === field.current;
+    if (hasGone && typed !== null && !isTyping) view.type(null);
   }, [address]);
   useLayoutEffect(() => {
     if (address === '') field.current?.focus();
