@@ -22,6 +22,13 @@ workspace.keep(5000, 'lease.docx', 'PK\0');
 workspace.keep(5001, 'film.mkv', 'words');
 workspace.keep(MANY, 'page.html', '<h1>Hello</h1><script>document.title = "ran"</script>');
 
+async function openFound(words: string) {
+  xdotool('key', 'ctrl+f');
+  await expect.poll(() => read('document.activeElement.type')).toBe('search');
+  xdotool('type', words);
+  xdotool('key', 'Return');
+}
+
 const reached = () => read('document.activeElement?.querySelector("bdi")?.textContent');
 
 test('of ten thousand files those in sight are drawn, and the keyboard comes to all', async () => {
@@ -181,10 +188,7 @@ test.each([
 });
 
 test('a film that cannot be shown is left by Escape too', async () => {
-  xdotool('key', 'ctrl+f');
-  await expect.poll(() => read('document.activeElement.type')).toBe('search');
-  xdotool('type', 'film');
-  xdotool('key', 'Return');
+  await openFound('film');
   await expect.poll(() => read('document.activeElement.innerText')).toMatch('cannot be shown');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('film.mkv');
@@ -192,10 +196,7 @@ test('a film that cannot be shown is left by Escape too', async () => {
 
 test('a letter that cannot be shown cannot be printed either', async () => {
   const tools = () => read('document.querySelector(".file-viewer .tools").innerText');
-  xdotool('key', 'ctrl+f');
-  await expect.poll(() => read('document.activeElement.type')).toBe('search');
-  xdotool('type', 'File 4999');
-  xdotool('key', 'Return');
+  await openFound('File 4999');
   await expect.poll(() => read('document.querySelector(".file-viewer pre") !== null')).toBe(true);
   expect(await tools()).toMatch('Print');
   xdotool('key', 'Next');
@@ -207,10 +208,7 @@ test('a letter that cannot be shown cannot be printed either', async () => {
 test('a picture is enlarged, moved about by the hand, and fits again', async () => {
   const sheet = '<svg xmlns="http://www.w3.org/2000/svg" width="2480" height="3508"/>';
   workspace.keep(MANY + 1, 'sheet.svg', sheet);
-  xdotool('key', 'ctrl+f');
-  await expect.poll(() => read('document.activeElement.type')).toBe('search');
-  xdotool('type', 'sheet');
-  xdotool('key', 'Return');
+  await openFound('sheet');
   const room = 'document.querySelector(".shown-picture")';
   const overhang = () => read(`${room}?.scrollHeight - ${room}?.clientHeight`);
   await expect.poll(() => read(`${room}?.querySelector('img').naturalWidth`)).toBe(2480);
@@ -268,10 +266,7 @@ test('after a lock the open song waits where it was, and one that was closed sta
   await lock();
   workspace.state.listsAfterMs = 0;
   await keyboardIn(main());
-  xdotool('key', 'ctrl+f');
-  await expect.poll(() => read('document.activeElement.type')).toBe('search');
-  xdotool('type', 'song');
-  xdotool('key', 'Return');
+  await openFound('song');
   const playing = () => read('document.querySelector("audio")?.paused === false');
   await expect.poll(playing).toBe(true);
   await run('document.querySelector("audio").currentTime = 100');
@@ -293,10 +288,7 @@ test('a recording that was opened while it still grew is played to its end', asy
   const length = () => read('document.querySelector("audio")?.duration');
   for (const seconds of [3, 9]) {
     workspace.keep(MANY + 3, 'growing.wav', song(seconds));
-    xdotool('key', 'ctrl+f');
-    await expect.poll(() => read('document.activeElement.type')).toBe('search');
-    xdotool('type', 'growing');
-    xdotool('key', 'Return');
+    await openFound('growing');
     await expect.poll(length).toBe(seconds);
     xdotool('key', 'Escape');
     await expect.poll(reached).toBe('growing.wav');
@@ -305,10 +297,7 @@ test('a recording that was opened while it still grew is played to its end', asy
 
 test('who looks for a document that another program opens finds its row, which says how that goes', async () => {
   await press('nav [title=Files]');
-  xdotool('key', 'ctrl+f');
-  await expect.poll(() => read('document.activeElement.type')).toBe('search');
-  xdotool('type', 'lease');
-  xdotool('key', 'Return');
+  await openFound('lease');
   await expect.poll(reached).toBe('lease.docx');
 });
 
