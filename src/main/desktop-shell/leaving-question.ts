@@ -82,8 +82,13 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
     /** True: it may go on. */
     async confirm(kind: Leaving): Promise<boolean> {
       if (bringQuestionForward()) return false;
-      // It leaves the screen at once, and over the lock's card all can be asked.
-      if (kind === 'quit' && ports.isKeyShown()) await ports.lock();
+      const isBehindKey = kind === 'quit' && ports.isKeyShown();
+      if (isBehindKey) {
+        // Some recordings end with the lock.
+        if (idleLock.recordingReported() && !(await mayStopRecording(kind))) return false;
+        // Over its card all else can be asked.
+        await ports.lock();
+      }
       const breaksOff = kind === 'quit' && questions.quitBreaksOff?.(ports.losesTyped());
       if (breaksOff && !(await agrees(breaksOff.question, breaksOff.over))) return false;
       const wasCovered = gate.coverModeActive();
@@ -99,7 +104,7 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
       if (idleLock.recordingReported()) {
         // The lock that follows covers the window, and the recording goes on behind it.
         if (kind === 'close' && !wasCovered && idleLock.closeCovers()) return true;
-        if (!(await mayStopRecording(kind))) return false;
+        if (!isBehindKey && !(await mayStopRecording(kind))) return false;
         await saveRecording();
       } else if (isCoveredQuit) await saveRecording();
       if (kind === 'sign-out') {

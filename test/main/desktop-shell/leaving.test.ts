@@ -349,9 +349,13 @@ it('locks before a quit where nobody could be asked about a document behind the 
   expect(told.filter(word => ['lock', 'quit'].includes(word))).toEqual(['lock', 'quit']);
 });
 
-it('locks before a quit where a recovery key stands in the place of all that could be asked', async () => {
-  const { port, card, told, showWorkspace } = await desktopShellRig();
-  await showWorkspace();
+it('locks before a quit where a recovery key stands in the place of all else that could be asked', async () => {
+  let stops = false;
+  const { port, card, told, asked, report } = await recording(async () => stops);
   port.holdPageForSecretEntry(card);
+  report(['screen-recorder']);
+  expect([await port.confirmCloseOrQuit('quit'), told]).toEqual([false, []]);
+  stops = true;
   expect([await port.confirmCloseOrQuit('quit'), told]).toEqual([true, ['lock']]);
+  expect(asked).toEqual(['quit', 'quit']);
 });
