@@ -2,6 +2,7 @@
 
 import base64
 import json
+import os
 import typing
 
 from files import pdf_viewer
@@ -24,6 +25,7 @@ DOTS_PER_INCH = 300
 MOST_DOTS = QtCore.QSize(7000, 7000)
 KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
 ALL = QtGui.QPageRanges()
+END = b"%%EOF"
 
 # The engine has no words for what only a style can tell.
 STYLE = """{
@@ -231,8 +233,16 @@ def takes_file(device):
 
 def write_file(path, data):
     file = QtCore.QSaveFile(path)
-    is_whole = len(data) > 0 and file.open(QtCore.QIODevice.OpenModeFlag.WriteOnly)
-    return is_whole and file.write(data) == len(data) and file.commit()
+    is_open = len(data) > 0 and file.open(QtCore.QIODevice.OpenModeFlag.WriteOnly)
+    # Older ones would keep what a full disk has taken of it.
+    return is_open and file.write(data) == len(data) and file.flush() and file.commit()
+
+
+def is_whole(path):
+    """On a full disk Qt ends a file in the middle, and says nothing."""
+    with open(path, "rb") as file:
+        file.seek(max(file.seek(0, os.SEEK_END) - len(END) - 2, 0))
+        return END in file.read()
 
 
 def order_of(count, ranges, device):
@@ -305,7 +315,9 @@ class Sheets(QtCore.QObject):
         if sheet + 1 < len(self.order):
             QtCore.QTimer.singleShot(0, lambda: self.draw(sheet + 1))
         else:
-            self.end("printed" if self.painter.end() else "failed")
+            path = self.device.outputFileName()
+            is_done = self.painter.end() and (path == "" or is_whole(path))
+            self.end("printed" if is_done else "failed")
 
     def end(self, outcome):
         self.later.answer(outcome)
