@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument, rgb } from 'pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
@@ -192,6 +192,16 @@ test('a film that cannot be shown is left by Escape too', async () => {
   await expect.poll(() => read('document.activeElement.innerText')).toMatch('cannot be shown');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('film.mkv');
+});
+
+test('a film of which only the sound can be played says so', async () => {
+  const film = readFileSync(join(import.meta.dirname, 'unseen-film.mov'));
+  workspace.keep(MANY + 4, 'holiday.mov', film);
+  await openFound('holiday');
+  await expect.poll(() => read('document.activeElement.innerText')).toMatch('cannot be shown');
+  await expect.poll(() => read('document.querySelector("p audio")?.duration > 0')).toBe(true);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('holiday.mov');
 });
 
 test('a letter that cannot be shown cannot be printed either', async () => {

@@ -55,7 +55,7 @@ export function FileViewer({
   // By the engine's own button above it.
   useEffect(() => kelvora?.onShortcut(name => name === 'save' && saveCopy()), []);
   /** What is said in its place where there is nothing of it to show, or to print. */
-  const [instead, sayInstead] = useState<string>();
+  const [instead, sayInstead] = useState<ComponentChildren>();
   const status = useRef<HTMLParagraphElement>(null);
   useKeptKeyboard(status, instead);
   const print = () => printShown(viewer.current);
@@ -147,7 +147,7 @@ function begin(media: HTMLMediaElement, from: number | undefined) {
 }
 
 interface ContentProps extends Pick<FileViewerProps, 'file' | 'files' | 'from'> {
-  readonly sayInstead: (words: string) => void;
+  readonly sayInstead: (words: ComponentChildren) => void;
 }
 
 function Content({ file, files, from, sayInstead }: ContentProps) {
@@ -162,7 +162,17 @@ function Content({ file, files, from, sayInstead }: ContentProps) {
     case 'sound':
       return <audio {...shown} {...player(file.id, from)} />;
     case 'film':
-      return <video {...shown} {...player(file.id, from)} />;
+      return (
+        <video
+          {...shown}
+          {...player(file.id, from)}
+          onLoadedMetadata={({ currentTarget }) => {
+            if (!isHeardAlone(currentTarget, file)) return begin(currentTarget, from);
+            const sound = <audio {...shown} {...player(file.id, from)} />;
+            sayInstead([texts.notShown, sound]);
+          }}
+        />
+      );
     case 'text':
       return <TextContent {...{ file, files, sayInstead }} />;
   }
@@ -184,6 +194,10 @@ function PdfContent({ file, files }: Pick<ContentProps, 'file' | 'files'>) {
     />
   );
 }
+
+/** The engine has no word for a film of which it knows the sound alone. A recorded voice is a WebM file too. */
+const isHeardAlone = ({ videoWidth }: HTMLVideoElement, { name }: KeptFile) =>
+  videoWidth === 0 && !/\.webm$/i.test(name);
 
 function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {
   const [text, setText] = useState<string>();
