@@ -1,8 +1,8 @@
 import { westernDigits } from '../../src/shared/western-digits.ts';
 
-/** Letters that change at a word's end, or are written in either way, each before what it counts as. */
+/** Letters that change at a word's end, or signs written in either way, each before what it counts as. */
 const SAME = new Map(
-  ['ךכ', 'םמ', 'ןנ', 'ףפ', 'ץצ', '־-', '–-', '—-', 'ٱا', 'ىي', 'ةه'].map(
+  ['ךכ', 'םמ', 'ןנ', 'ףפ', 'ץצ', '־-', '–-', '—-', '٫.', 'ٱا', 'ىي', 'ةه'].map(
     ([letter = '', same = '']) => [letter, same],
   ),
 );

@@ -18,6 +18,7 @@ it.each<[string, string, boolean]>([
   ['036123456', 'Dr. Cohen: 03-6123456', true],
   ['5400', 'שכר דירה 5,400 ש"ח', true],
   ['5,400', 'שכר דירה 5400 ש"ח', true],
+  ['1250.50', 'فاتورة الماء ١٬٢٥٠٫٥٠ شيكل', true],
   ['  ', 'anything', false],
 ])('looks for "%s" in "%s"', (words, text, isFound) => {
   expect(finds(words)(text)).toBe(isFound);
