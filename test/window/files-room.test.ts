@@ -311,6 +311,30 @@ test('who looks for a document that another program opens finds its row, which s
   await expect.poll(reached).toBe('lease.docx');
 });
 
+test('a dialog that a double click opens has the keyboard', async () => {
+  const { x, y } = main().bounds();
+  const [left, top] = String(
+    await read(`(({ left, top }) => [left + 10, top + 10].join())(
+      document.querySelector('.list-room > .buttons button').getBoundingClientRect())`),
+  ).split(',');
+  const inHand = () => xdotool('getwindowfocus', 'getwindowname').trim();
+  const before = inHand();
+  xdotool(
+    'mousemove',
+    x + Number(left),
+    y + Number(top),
+    'click',
+    '--repeat',
+    2,
+    '--delay',
+    180,
+    1,
+  );
+  await expect.poll(inHand).not.toBe(before);
+  xdotool('key', 'Escape');
+  await expect.poll(inHand).toBe(before);
+});
+
 test('files are taken where the hand let them go as it came to another row', async () => {
   const file = join(await temporaryFolder(), 'dropped.txt');
   writeFileSync(file, 'dropped');

@@ -2,6 +2,7 @@
 
 from files.dialog_end import end_dialog
 from files.dialog_folder import remember
+from files.dialog_keyboard import give_keyboard
 from files.file_dialog import FileDialog
 from language import texts
 from qt import QtCore, QtWebEngineCore, QtWidgets
@@ -37,6 +38,7 @@ def choose_files(view, mode, kinds):
     dialog.finished.connect(over.quit)
     dialog.finished.connect(lambda: end_dialog(dialog))
     dialog.show()
+    give_keyboard(dialog)
     over.exec()
     files = dialog.selectedFiles() if dialog.result() else []
     if files:

@@ -7,6 +7,7 @@ import typing
 
 from files import pdf_viewer
 from files.dialog_end import end_dialog
+from files.dialog_keyboard import give_keyboard
 from files.form_fields import fields_drawn
 from files.print_dialog import PrintDialog
 from many_bytes import in_parts
@@ -217,6 +218,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
     dialog.rejected.connect(lambda: later.answer("cancelled"))
     dialog.finished.connect(lambda: end_dialog(dialog))
     dialog.show()  # The person goes on in the workspace, and can lock it.
+    give_keyboard(dialog)
     return later
 
 

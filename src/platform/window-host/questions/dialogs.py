@@ -4,6 +4,7 @@ import os
 
 from files.dialog_end import end_dialog
 from files.dialog_folder import remember
+from files.dialog_keyboard import give_keyboard
 from files.file_dialog import FileDialog
 from language import texts
 from letters import sized, sized_look
@@ -61,8 +62,7 @@ def open_dialog(number, dialog, read_answer):
 
     dialog.finished.connect(finished)
     dialog.open()
-    dialog.raise_()
-    dialog.activateWindow()
+    give_keyboard(dialog)
     return later
 
 
