@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { linesSide } from '../../../programs/pages/app/typing/lines-side.ts';
+import { linesSide, ownDirection } from '../../../programs/pages/app/typing/lines-side.ts';
 
 it.each([
   ['10:30\n', undefined],
@@ -9,4 +9,12 @@ it.each([
   ['שלום\n1. Hello', undefined],
 ])('the lines of %j begin on the %s', (text, side) => {
   expect(linesSide(text)).toBe(side);
+});
+
+it.each([
+  ['כותרת\n\nארנונה (הוראת קבע, Visa)', 'rtl'],
+  ['כותרת\n5 - 3', 'auto'],
+  ['כותרת\nTitle', 'auto'],
+])('%j is written from %s', (text, direction) => {
+  expect(ownDirection(text).dir).toBe(direction);
 });

@@ -15,6 +15,13 @@ export function linesSide(text: string): 'left' | 'right' | undefined {
   return common;
 }
 
+const WITHOUT_LETTER = /^[^\p{L}\n]+$/mu;
+
 /** For a field in which the person writes in any language. An empty one begins as its page does. */
-export const ownDirection = (text: string) =>
-  text === '' ? {} : { dir: 'auto' as const, style: { textAlign: linesSide(text) } };
+export function ownDirection(text: string) {
+  if (text === '') return {};
+  const side = linesSide(text);
+  // By itself the browser turns the brackets around in the line after an empty one.
+  const isAlike = side === 'right' && !WITHOUT_LETTER.test(text);
+  return { dir: isAlike ? ('rtl' as const) : ('auto' as const), style: { textAlign: side } };
+}
