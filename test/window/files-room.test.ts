@@ -135,18 +135,23 @@ test('Enter shows a file, which runs nothing, and Escape leads back to its row',
   await expect.poll(reached).toBe('page.html');
 });
 
-test('a PDF is read by the keyboard from its first page on, and left by Escape', async () => {
-  const pdf = await PDFDocument.create();
-  for (const colour of [rgb(1, 0, 0), rgb(0, 0, 1)])
-    pdf.addPage([300, 2000]).drawRectangle({ width: 300, height: 2000, color: colour });
-  workspace.keep(MANY + 1, 'colours.pdf', await pdf.save());
+/** In the list of a new page. */
+async function reachLast(name: string) {
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   await press('nav [title=Files]');
   await expect.poll(() => read('document.querySelector(".kept-files li") !== null')).toBe(true);
   await keyboardIn(main());
   await run('document.querySelector(".kept-files li").focus()');
   xdotool('key', 'End');
-  await expect.poll(reached).toBe('colours.pdf');
+  await expect.poll(reached).toBe(name);
+}
+
+test('a PDF is read by the keyboard from its first page on, and left by Escape', async () => {
+  const pdf = await PDFDocument.create();
+  for (const colour of [rgb(1, 0, 0), rgb(0, 0, 1)])
+    pdf.addPage([300, 2000]).drawRectangle({ width: 300, height: 2000, color: colour });
+  workspace.keep(MANY + 1, 'colours.pdf', await pdf.save());
+  await reachLast('colours.pdf');
 
   const { x, y, width, height } = main().bounds();
   const seen = watchPoint(x + Math.round(width / 2), y + Math.round(height / 2));
@@ -173,13 +178,7 @@ test.each([
 ])('what is written into a form in a PDF file is kept there, also at %s', async (_, leave) => {
   workspace.keep(MANY + 1, 'form.pdf', await redForm());
   await run(FORGET);
-  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
-  await press('nav [title=Files]');
-  await expect.poll(() => read('document.querySelector(".kept-files li") !== null')).toBe(true);
-  await keyboardIn(main());
-  await run('document.querySelector(".kept-files li").focus()');
-  xdotool('key', 'End');
-  await expect.poll(reached).toBe('form.pdf');
+  await reachLast('form.pdf');
   xdotool('key', 'Return');
   const { x, y, width, height } = main().bounds();
   await writeIn([x + Math.round(0.66 * width), y + Math.round(0.7 * height)], xdotool);

@@ -6,7 +6,9 @@ interface OpenForm {
   readonly keep: (content: Blob) => Promise<void>;
 }
 
-const MOST_ANSWERING_MS = 5_000;
+/** While the viewer comes, it hears nothing. */
+const AGAIN_MS = 200;
+const MOST_ASKED = 25;
 const NOTHING = Promise.resolve();
 
 let open: OpenForm | null = null;
@@ -37,13 +39,20 @@ export const pdfForm = Object.freeze({
 });
 
 async function writtenIn({ contentWindow }: HTMLIFrameElement): Promise<Blob | null> {
-  const { port1, port2 } = new MessageChannel();
-  const answer = new Promise<MessageEvent>(hear => {
-    port1.onmessage = hear;
+  const viewer = contentWindow?.[0];
+  if (!viewer) return null;
+  let hear = (_: MessageEvent) => {};
+  const answer = new Promise<MessageEvent>(resolve => {
+    hear = resolve;
   });
-  contentWindow?.[0]?.postMessage({ type: 'written' }, '*', [port2]);
-  const told = await within(answer, contentWindow?.[0] ? MOST_ANSWERING_MS : 0);
-  port1.close();
-  const file: unknown = told.end === 'done' ? told.value.data?.file : null;
-  return file instanceof ArrayBuffer ? new Blob([file], { type: 'application/pdf' }) : null;
+  for (let asked = 0; asked < MOST_ASKED; asked += 1) {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = hear;
+    viewer.postMessage({ type: 'written' }, '*', [port2]);
+    const told = await within(answer, AGAIN_MS);
+    if (told.end !== 'done') continue;
+    const file: unknown = told.value.data?.file;
+    return file instanceof ArrayBuffer ? new Blob([file], { type: 'application/pdf' }) : null;
+  }
+  return null;
 }
