@@ -9,25 +9,37 @@ import zlib
 FIELD, STAMP = b"/Widget", b"/Stamp "
 # Newer files have most of what they hold packed together.
 PACKED = re.compile(rb"<<([^>]*/ObjStm[^>]*)>>\s*stream\r?\n(.*?)endstream", re.DOTALL)
+PLAIN = re.compile(rb"(\d+) 0 obj\b")
 
 
 def fields_drawn(data):
     data = data.replace(FIELD, STAMP) + b"\n"
+    # What was filled in later stands further down, once more.
+    plain = {int(found[1]): found.start() for found in PLAIN.finditer(data)}
+    fields = {
+        number: field
+        for found in PACKED.finditer(data)
+        for number, field in fields_in(*found.groups())
+        if plain.get(number, 0) < found.start()
+    }
     added, places = b"", {}
-    for about, packed in PACKED.findall(data):
-        try:
-            objects = zlib.decompressobj().decompress(packed)
-        except zlib.error:
-            continue  # Behind a password.
+    for number, field in fields.items():
+        places[number] = len(data) + len(added)
+        added += b"%d 0 obj\n%s\nendobj\n" % (number, field.replace(FIELD, STAMP))
+    return data + added + list_of(places, data, len(data) + len(added)) if places else data
+
+
+def fields_in(about, packed):
+    try:
+        objects = zlib.decompressobj().decompress(packed)
         first = number_after(b"/First", about)
         numbers = [int(number) for number in objects[:first].split()]
-        starts = [first + start for start in numbers[1::2]]
-        for number, start, end in zip(numbers[::2], starts, [*starts[1:], None]):
-            if FIELD in objects[start:end]:
-                places[number] = len(data) + len(added)
-                field = objects[start:end].replace(FIELD, STAMP)
-                added += b"%d 0 obj\n%s\nendobj\n" % (number, field)
-    return data + added + list_of(places, data, len(data) + len(added)) if places else data
+    except (zlib.error, ValueError):
+        return []  # Behind a password, or packed in a way that hardly anybody uses.
+    starts = [first + start for start in numbers[1::2]]
+    ends = [*starts[1:], None]
+    all_in = [(number, objects[start:end]) for number, start, end in zip(numbers[::2], starts, ends)]
+    return [(number, found) for number, found in all_in if FIELD in found]
 
 
 def list_of(places, data, at):
