@@ -147,6 +147,23 @@ test('a window of its own closes only once the files that were added in it are k
   expect(files).toEqual(expect.arrayContaining(['one', 'two']));
 });
 
+test('what the search finds is shown in the window in which its room stands', async () => {
+  workspace.keep(8, 'lease.txt', 'two years');
+  await press('nav [title=Files]');
+  await press('.files .elsewhere button');
+  await press('.files .elsewhere .entries button');
+  await expect.poll(() => panel()?.page.value('document.querySelector("li") !== null')).toBe(true);
+  await keyboardIn(main());
+  xdotool('key', 'ctrl+f');
+  await expect.poll(() => main().page.value('document.activeElement.type')).toBe('search');
+  xdotool('type', 'lease');
+  xdotool('key', 'Return');
+  const text = () => panel()?.page.value('document.querySelector("pre")?.textContent');
+  await expect.poll(text).toBe('two years');
+  panel()?.close();
+  await expect.poll(panel).toBeUndefined();
+});
+
 test('a window whose page cannot be had goes again: it would have no button to close it', async () => {
   workspace.state.isAway = true;
   const wanted = JSON.stringify({ id: 'lost', route: '/lost', title: 'Lost' });

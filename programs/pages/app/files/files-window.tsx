@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
+import { text } from '../../../../src/shared/strict-read.ts';
 import { Act } from '../desk/acts.tsx';
 import type { Desk } from '../desk/desk.ts';
 import { TasksOf } from '../tasks/task-rows.tsx';
@@ -19,11 +20,11 @@ import { pdfForm } from './pdf-form.ts';
 import { saveCopy } from './save-copy.ts';
 
 /** By its id; empty: the list, from its top. */
-export const wantedFile = wanted<string>();
+export const wantedFile = wanted('files', text(40, { least: 0 }));
 
 /** Who looks for what has come or broken off means the list, and not the file that was open there. */
 export function showFilesList(desk: Pick<Desk, 'open'>): void {
-  if (desk.open('files')) wantedFile.want('');
+  wantedFile.want(desk, '');
 }
 
 interface FilesWindowProps {

@@ -57,18 +57,12 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
         ...({ id: note.id, room: 'notes', text: note.text } as const),
         words: fromWord(line, words).replace(WITHIN_NUMBER, '$&\u2060'),
         direction: directionAround(line, note.text),
-        open() {
-          if (!desk.open('notes')) return;
-          notes.bring(note);
-          wantedNote.want({ id: note.id, line });
-        },
+        open: () => wantedNote.want(desk, { note, line }),
       };
     }),
     ...inFiles.found.map(({ file, text }) => ({
       ...({ id: file.id, room: 'files', text, words: text } as const),
-      open() {
-        if (desk.open('files')) wantedFile.want(file.id);
-      },
+      open: () => wantedFile.want(desk, file.id),
     })),
   ];
   const { found } = bestOf(words, places, places.length);

@@ -1,7 +1,8 @@
 import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
-import { text } from '../../../../src/shared/strict-read.ts';
+import { record, text } from '../../../../src/shared/strict-read.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
+import { isNote, MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
 import { Act } from '../desk/acts.tsx';
 import { InFront } from '../desk/desk-window.tsx';
 import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
@@ -20,7 +21,10 @@ import { NotesBoard, type NotesBoardProps } from './notes-board.tsx';
 import type { DeskView, NotesDesk } from './notes-desk.ts';
 
 /** With the line by which it was found. */
-export const wantedNote = wanted<{ readonly id: string; readonly line: string }>();
+export const wantedNote = wanted(
+  'notes',
+  record({ note: isNote, line: text(MAX_NOTE_LENGTH, { least: 0 }) }),
+);
 
 const memory = windowMemory(sessionStorage, 'note-in-hand', text(40, { least: 0 }));
 export const noteInHand = () => memory.read() ?? '';
@@ -38,11 +42,12 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   // The page is loaded anew when a part of the workspace had to start again.
   useLayoutEffect(() => memory.write(inHand), [inHand]);
   const [found, setFound] = useState<NotesBoardProps['found']>(null);
-  wantedNote.use(wanted => {
+  wantedNote.use(({ note, line }) => {
+    desk.bring(note);
     // It comes in place of the one from before a lock.
     lastWritten.close('notes');
-    setFound(wanted);
-    setInHand(wanted.id);
+    setFound({ line });
+    setInHand(note.id);
   });
   const takeInHand = (id: string) => {
     if (id === '') lastWritten.close('notes');
