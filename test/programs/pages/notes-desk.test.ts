@@ -362,6 +362,14 @@ describe('the notes on the desk', () => {
     expect(shown()).toEqual([`${text}!`, 'M', 'two']);
   });
 
+  test('can still come back once another one was begun with the same words', async () => {
+    desk.remove('b');
+    const id = desk.add();
+    desk.write(id, 'two');
+    desk.write(id, 'two more');
+    expect(desk.restore()).toBe('b');
+  });
+
   test('are no second time there where the computer failed as they were deleted', async () => {
     desk.remove('b');
     await allSettled();

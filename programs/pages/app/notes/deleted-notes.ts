@@ -99,9 +99,9 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
       const deletedAt = new Date(clock.now()).toISOString();
       change({ deleted: [...now.deleted, { note, next, deletedAt }], isOffered: true });
     },
-    /** What was taken back in the note itself stands there again. */
-    cameBack(text: string) {
-      const gone = now.deleted.filter(({ note }) => note.text !== text);
+    /** What a slip took from this note was taken back there. */
+    cameBack(id: string, text: string) {
+      const gone = now.deleted.filter(({ next, note }) => next !== id || note.text !== text);
       if (gone.length < now.deleted.length) change({ ...now, deleted: gone });
     },
     /** The one before it is offered next. */

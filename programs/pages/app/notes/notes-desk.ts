@@ -197,7 +197,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
       const former = notes.find(note => note.id === id);
       if (former && isOverwritten(former.text, text))
         deleted.add({ ...former, id: crypto.randomUUID() }, id);
-      deleted.cameBack(text);
+      deleted.cameBack(id, text);
       // Until then a slow one finds the way back.
       deleted.passOver();
       notes = notes.map(note => (note.id === id ? { ...note, text } : note));
