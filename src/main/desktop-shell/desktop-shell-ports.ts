@@ -50,6 +50,8 @@ export interface QuitBreaksOff {
   readonly question: RecordingQuestion;
   /** Aborts when it is done: whoever still thinks about the question gets to read how it ended. */
   readonly over: AbortSignal;
+  /** From then on it need not look out for that. */
+  readonly answered: () => void;
 }
 
 /** The question before whatever would cut a recording. */

@@ -90,7 +90,10 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
         await ports.lock();
       }
       const breaksOff = kind === 'quit' && questions.quitBreaksOff?.(ports.losesTyped());
-      if (breaksOff && !(await agrees(breaksOff.question, breaksOff.over))) return false;
+      if (breaksOff) {
+        const { question, over, answered } = breaksOff;
+        if (!(await agrees(question, over).finally(answered))) return false;
+      }
       const wasCovered = gate.coverModeActive();
       const isCoveredQuit = wasCovered && kind === 'quit';
       // The question about an open document can stand over the lock screen, but over no cover.

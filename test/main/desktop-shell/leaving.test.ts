@@ -139,11 +139,12 @@ it('asks about a recording also at a quit that the person did not begin here', a
 
 it('asks at a quit, locked or not, before what the program itself does would end', async () => {
   const asked: string[] = [];
+  const answered = () => void asked.push('answered');
   const question = { message: 'a restore runs', keep: 'Keep', stop: 'Stop' };
   const { port, pageDesktop, settle, lock } = await desktopShellRig({
     questions: {
       words: message => ({ message, keep: '', stop: '' }),
-      quitBreaksOff: () => ({ question, over: new AbortController().signal }),
+      quitBreaksOff: () => ({ question, over: new AbortController().signal, answered }),
       async ask({ message }) {
         asked.push(message);
         return false;
@@ -155,7 +156,7 @@ it('asks at a quit, locked or not, before what the program itself does would end
   expect(await port.confirmCloseOrQuit('quit')).toBe(false);
   pageDesktop.application.quit();
   await settle();
-  expect(asked).toEqual([question.message, question.message]);
+  expect(asked).toEqual([question.message, 'answered', question.message, 'answered']);
 });
 
 it('says at a quit that it loses what was typed in a page from outside, and hears of that before a lock', async () => {

@@ -13,14 +13,9 @@ export function breakOffQuestion(
   const message = ending ?? (losesTyped ? 'quitLosesTyped' : null);
   if (message === null) return null;
   const over = new AbortController();
-  // What was typed is at stake for as long as the question stands.
-  if (ending) {
-    const stopHearing = onState(state => {
-      if (underWay(state) !== null) return;
-      stopHearing();
-      over.abort();
-    });
-  }
+  const hear = (state: ApplicationState) => {
+    if (underWay(state) === null) over.abort();
+  };
   return {
     question: {
       message: UI[message][language],
@@ -28,6 +23,8 @@ export function breakOffQuestion(
       stop: UI[STOPPED.has(message) ? 'stopAndCloseKelvora' : 'close'][language],
     },
     over: over.signal,
+    // What was typed is at stake for as long as the question stands.
+    answered: ending ? onState(hear) : () => {},
   };
 }
 

@@ -27,4 +27,9 @@ it('asks before a quit ends a backup or a restore, or loses notes, and only as l
   const both = breakOffQuestion(store, true);
   store.set({ hasUnkeptNotes: false });
   expect(both?.over.aborted).toBe(true);
+  store.set({ hasUnkeptNotes: true });
+  const answered = asked();
+  answered?.answered();
+  store.set({ hasUnkeptNotes: false });
+  expect(answered?.over.aborted).toBe(false);
 });
