@@ -167,23 +167,45 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
   await expect.poll(reached).toBe('colours.pdf');
 });
 
-test.each([
-  ['a step to the file before it', () => press('.file-viewer [title=Previous]')],
-  ['the end of its room', () => press('.files [title=Close]')],
-  [
-    'a lock',
-    async () => main().page.send(workGuard.onWorkGuardCheck.channel, 'check', 'unattended'),
-  ],
-  ['Escape', async () => xdotool('key', 'Escape')],
-])('what is written into a form in a PDF file is kept there, also at %s', async (_, leave) => {
+/** Begins anew with a form as the last of the files, and writes into it. */
+async function fillForm() {
   workspace.keep(MANY + 1, 'form.pdf', await redForm());
   await run(FORGET);
   await reachLast('form.pdf');
   xdotool('key', 'Return');
   const { x, y, width, height } = main().bounds();
   await writeIn([x + Math.round(0.66 * width), y + Math.round(0.7 * height)], xdotool);
+}
+const isFormKept = () =>
+  expect.poll(() => writtenIn(workspace.files.get(idOf(MANY + 1)))).toMatch(/^I+$/);
+const asBeforeLock = async () =>
+  main().page.send(workGuard.onWorkGuardCheck.channel, 'check', 'unattended');
+
+test.each([
+  ['a step to the file before it', () => press('.file-viewer [title=Previous]')],
+  ['the end of its room', () => press('.files [title=Close]')],
+  ['a lock', asBeforeLock],
+  ['Escape', async () => xdotool('key', 'Escape')],
+])('what is written into a form in a PDF file is kept there, also at %s', async (_, leave) => {
+  await fillForm();
   await leave();
-  await expect.poll(() => writtenIn(workspace.files.get(idOf(MANY + 1)))).toMatch(/^I+$/);
+  await isFormKept();
+});
+
+test('a form stands as the person left it after what they wrote there was kept', async () => {
+  await fillForm();
+  const address = () => read('document.querySelector(".file-viewer iframe").src');
+  const before = await address();
+  await asBeforeLock();
+  await isFormKept();
+  // The page has heard by then how large the form is now.
+  workspace.keep(MANY + 2, 'later.txt', 'words');
+  await expect
+    .poll(() => read('document.querySelector(".file-viewer [title=Next]").disabled'))
+    .toBe(false);
+  expect(await address()).toBe(before);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('form.pdf');
 });
 
 test('a film that cannot be shown is left by Escape too', async () => {

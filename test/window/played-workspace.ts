@@ -7,6 +7,7 @@ import { readPageFiles } from '../../programs/pages/page-files.ts';
 import { pageHtml } from '../../programs/pages/page-html.ts';
 import { shownAs } from '../../programs/shared/shown-files.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
+import { isRecord } from '../../src/shared/strict-read.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 
 const PAGE = 60;
@@ -36,6 +37,14 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   );
   const state = { isAway: false, takesNoFiles: false, listsAfterMs: 0 };
 
+  function resize(id: string, size: number) {
+    const kept = lists.get('/ws/kept');
+    const file = kept?.listed.get(id);
+    if (!kept || !isRecord(file)) return;
+    kept.listed.set(id, { ...file, size });
+    tellPages(kept);
+  }
+
   async function answer(
     request: IncomingMessage,
   ): Promise<[number, string | Uint8Array, type?: string]> {
@@ -51,7 +60,10 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     const given = await buffer(request);
     if (pathname.startsWith('/ws/files/')) {
       if (method === 'PUT' && state.takesNoFiles) return new Promise(() => {});
-      if (method === 'PUT') files.set(id, given);
+      if (method === 'PUT') {
+        files.set(id, given);
+        resize(id, given.length);
+      }
       if (method === 'DELETE') files.delete(id);
       return method === 'GET' ? [files.has(id) ? 200 : 404, files.get(id) ?? ''] : [200, '{}'];
     }

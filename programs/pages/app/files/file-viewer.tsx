@@ -151,14 +151,14 @@ interface ContentProps extends Pick<FileViewerProps, 'file' | 'files' | 'from'> 
 }
 
 function Content({ file, files, from, sayInstead }: ContentProps) {
-  // Another one, as for a recording that grows, would begin it anew.
+  // Another one, as for a recording that grows or a form that is written on, would begin it anew.
   const [address] = useState(() => files.addressOf(file));
   const shown = { src: address, onError: () => sayInstead(texts.notShown) };
   switch (shownAs(file.name).as) {
     case 'picture':
       return <ShownPicture {...shown} name={file.name} />;
     case 'pdf':
-      return <PdfContent {...{ file, files }} />;
+      return <PdfContent {...{ file, files, address }} />;
     case 'sound':
       return <audio {...shown} {...player(file.id, from)} />;
     case 'film':
@@ -178,7 +178,11 @@ function Content({ file, files, from, sayInstead }: ContentProps) {
   }
 }
 
-function PdfContent({ file, files }: Pick<ContentProps, 'file' | 'files'>) {
+interface PdfContentProps extends Pick<ContentProps, 'file' | 'files'> {
+  readonly address: string;
+}
+
+function PdfContent({ file, files, address }: PdfContentProps) {
   const viewer = useRef<HTMLIFrameElement>(null);
   useLayoutEffect(() => {
     const keep = (content: Blob) => files.rewrite(file, content);
@@ -187,7 +191,7 @@ function PdfContent({ file, files }: Pick<ContentProps, 'file' | 'files'>) {
   return (
     <iframe
       ref={viewer}
-      src={files.addressOf(file)}
+      src={address}
       title={file.name}
       // Where the person goes next, the file may be taken away at once.
       onBlur={() => void pdfForm.take()}
