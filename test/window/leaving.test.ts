@@ -293,6 +293,30 @@ test.each([
   await ask('destroy', 'c');
 });
 
+test.each([
+  ['box', '<input type="checkbox">', 'field.click()'],
+  ['choice', '<select><option>one<option>two</select>', 'field.value = "two"; field.click()'],
+])(
+  'a page that comes back with no more than a changed %s asks to stay too',
+  async (name, field, change) => {
+    site.serve(
+      `/${name}`,
+      `${field}<script>
+      const field = document.querySelector('input, select');
+      field.oninput = () => { onbeforeunload = event => event.preventDefault(); };
+    </script>`,
+    );
+    const view = await open('g', site.url(`/${name}`));
+    await view.run(change);
+    await locked();
+    const again = await open('g', site.url(`/${name}`));
+    await expect.poll(() => again.value('onbeforeunload !== null')).toBe(true);
+    const leaves = await ask('askToLeave', 'g', { unattended: true });
+    expect(leaves).toEqual({ success: true, leaves: false });
+    await ask('destroy', 'g');
+  },
+);
+
 test.each(["location.href = '/trap'", "location.replace('/trap')", 'history.back()'])(
   'a page that goes by itself, again and again, leads nobody elsewhere: %s',
   async act => {

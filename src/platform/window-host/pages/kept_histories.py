@@ -23,11 +23,13 @@ NOTE_FIELDS = "history.replaceState(history.state, '')"
 # The engine fills the fields without a word to the page, which would take them for untouched. No
 # `change`: some pages send their form at that.
 TELL_TYPED = """{
-  const fields = [...document.querySelectorAll('input:read-write, textarea:read-write')];
-  const typed = fields.filter(field => field.value !== field.defaultValue);
-  for (const field of typed) field.dispatchEvent(new InputEvent('input', { bubbles: true }));
-  if (typed.length > 0) hearWish();
-  typed.length > 0;
+  const isFilled = field => field.matches('select, :read-write')
+    ? field.value !== (field.defaultValue ?? field.cloneNode(true).value)
+    : field.checked !== field.defaultChecked && (field.checked || field.type !== 'radio');
+  const filled = [...document.querySelectorAll('input, textarea, select')].filter(isFilled);
+  for (const field of filled) field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  if (filled.length > 0) hearWish();
+  filled.length > 0;
 }"""
 
 # By the names that the main side gave them, the oldest first.
