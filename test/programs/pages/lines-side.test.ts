@@ -13,6 +13,8 @@ it.each([
 
 it.each([
   ['כותרת\n\nארנונה (הוראת קבע, Visa)', 'rtl'],
+  ['أدوية أمي\nMetformin 850 mg 1 حبة', 'rtl'],
+  ['Metformin 850 mg 1 حبة', 'auto'],
   ['כותרת\n5 - 3', 'auto'],
   ['כותרת\nTitle', 'auto'],
 ])('%j is written from %s', (text, direction) => {

@@ -1,6 +1,7 @@
 import { tell } from '../desk/notices.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
 import { shownValue } from '../shown-value.ts';
+import { ownDirection } from '../typing/lines-side.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 
@@ -36,13 +37,14 @@ export function Printed() {
   useChanges(printed.onChange);
   const now = printed.now();
   if (now === NOTHING) return null;
+  const { dir } = ownDirection('text' in now ? now.text : '');
   return (
     <div class="printed" aria-hidden="true">
       {'picture' in now ? (
         <img src={now.picture} alt="" />
       ) : (
         now.text.split('\n').map((line, place) => (
-          <p key={place} dir="auto">
+          <p key={place} dir={dir}>
             {line}
           </p>
         ))

@@ -1,14 +1,16 @@
 import type { HtmlToPdfOptions } from '../../../../src/shared/contracts/html-to-pdf.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 import { nameOutside } from '../../../../src/shared/safe-file-name.ts';
+import { ownDirection } from '../typing/lines-side.ts';
 
 const FONTS = "'Noto Sans', 'Noto Sans Hebrew', 'Noto Sans Arabic', 'Segoe UI', sans-serif";
 const MOST_NAME_CHARS = 60;
 const WHOLE_WORDS = new RegExp(String.raw`^.{1,${MOST_NAME_CHARS}}(?!\S)`, 'u');
 
-/** What a text looks like on paper; each of its lines runs in the direction of its own words. */
+/** What a text looks like on paper; its lines run as they do where it is written. */
 export function textDocument(text: string): string {
-  const lines = text.split('\n').map(line => `<p dir="auto">${escaped(line)}</p>`);
+  const { dir = 'auto' } = ownDirection(text);
+  const lines = text.split('\n').map(line => `<p dir="${dir}">${escaped(line)}</p>`);
   return `<!doctype html><meta charset="utf-8"><title></title>
 <style>
 body { margin: 0; font: 11pt/1.5 ${FONTS}; }

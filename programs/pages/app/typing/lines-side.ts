@@ -15,13 +15,20 @@ export function linesSide(text: string): 'left' | 'right' | undefined {
   return common;
 }
 
-const WITHOUT_LETTER = /^[^\p{L}\n]+$/mu;
+/** One that begins from the left in any case. */
+const LEFT_LINE = /^[^\p{Script=Hebrew}\p{Script=Arabic}\n]+$/mu;
 
-/** For a field in which the person writes in any language. An empty one begins as its page does. */
+/**
+ * For a text in any language. An empty one begins as its page does. What begins in Hebrew or Arabic goes
+ * on from the right though a line has another word first, as the name of a medicine. Line by line the
+ * browser would also turn the brackets around in one after an empty line.
+ */
 export function ownDirection(text: string) {
   if (text === '') return {};
-  const side = linesSide(text);
-  // By itself the browser turns the brackets around in the line after an empty one.
-  const isAlike = side === 'right' && !WITHOUT_LETTER.test(text);
-  return { dir: isAlike ? ('rtl' as const) : ('auto' as const), style: { textAlign: side } };
+  const [first = ''] = /\p{L}/u.exec(text) ?? [];
+  const isFromRight = RIGHT_TO_LEFT.test(first) && !LEFT_LINE.test(text);
+  return {
+    dir: isFromRight ? ('rtl' as const) : ('auto' as const),
+    style: { textAlign: isFromRight ? ('right' as const) : linesSide(text) },
+  };
 }
