@@ -34,6 +34,8 @@ export interface ManagedViews {
   setManagedBrowserViewsOccluded(occluded: boolean): void;
   /** After a page's zoom has changed. */
   reapplyManagedBrowserBounds(): void;
+  /** What was typed before a lock is not waited for any more: its tabs are gone. */
+  forgetTyped(): void;
 }
 
 interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editorProtection'> {
@@ -97,5 +99,6 @@ export function createManagedViews(
     setManagedBrowserViewsOccluded: occluded =>
       placement.setManagedBrowserViewsOccluded(occluded, 'picker'),
     reapplyManagedBrowserBounds: placement.reapplyManagedBrowserBounds,
+    forgetTyped: wishes.forgetAll,
   });
 }

@@ -66,7 +66,7 @@ test('a view beyond the edge comes up once its page is drawn small enough', asyn
   expect(host.asked('view.show').at(-1)).toEqual({ ...view, visible: true });
 });
 
-test('what was typed in a page counts as lost by a quit from a lock on, until the page is back or closed', async () => {
+test('what was typed in a page counts as lost by a quit from a lock on, until the page is back or gone for good', async () => {
   const { main, host, newest, views, clock } = await managedViews();
   const open = async (id: string) => {
     await main.ask('create', { id, url: URL_A });
@@ -91,6 +91,10 @@ test('what was typed in a page counts as lost by a quit from a lock on, until th
   expect(views.losesTyped?.()).toBe(false);
   expect(await lock()).toBe(true);
   await main.ask('destroy', 'b');
+  expect(views.losesTyped?.()).toBe(false);
+  await open('b');
+  expect(await lock()).toBe(true);
+  views.forgetTyped();
   expect(views.losesTyped?.()).toBe(false);
 });
 

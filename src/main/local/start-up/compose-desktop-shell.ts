@@ -150,6 +150,10 @@ export function composeDesktopShell(
     makeWorkGuard: ground => createWorkGuard(ground, { editorProtection, detached: guarded }),
     pageModules(ground) {
       const views = makeViews(ground);
+      // The restored workspace has tabs of its own.
+      application.onState(({ result }) => {
+        if (result?.ok && result.kind === 'restore') views.forgetTyped();
+      });
       return [views, ...composePageModules({ ...modulePorts, views }).map(make => make(ground))];
     },
   });
