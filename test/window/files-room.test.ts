@@ -192,7 +192,7 @@ test.each([
   await isFormKept();
 });
 
-test('a form stands as the person left it after what they wrote there was kept', async () => {
+test('a form is opened anew after another window wrote there, but not after its own did', async () => {
   await fillForm();
   const address = () => read('document.querySelector(".file-viewer iframe").src');
   const before = await address();
@@ -204,6 +204,8 @@ test('a form stands as the person left it after what they wrote there was kept',
     .poll(() => read('document.querySelector(".file-viewer [title=Next]").disabled'))
     .toBe(false);
   expect(await address()).toBe(before);
+  workspace.keep(MANY + 1, 'form.pdf', 'of another window');
+  await expect.poll(address).not.toBe(before);
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('form.pdf');
 });

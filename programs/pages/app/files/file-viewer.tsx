@@ -151,14 +151,14 @@ interface ContentProps extends Pick<FileViewerProps, 'file' | 'files' | 'from'> 
 }
 
 function Content({ file, files, from, sayInstead }: ContentProps) {
-  // Another one, as for a recording that grows or a form that is written on, would begin it anew.
+  // Another one, as for a recording that grows, would begin it anew.
   const [address] = useState(() => files.addressOf(file));
   const shown = { src: address, onError: () => sayInstead(texts.notShown) };
   switch (shownAs(file.name).as) {
     case 'picture':
       return <ShownPicture {...shown} name={file.name} />;
     case 'pdf':
-      return <PdfContent {...{ file, files, address }} />;
+      return <PdfContent {...{ file, files }} />;
     case 'sound':
       return <audio {...shown} {...player(file.id, from)} />;
     case 'film':
@@ -178,20 +178,23 @@ function Content({ file, files, from, sayInstead }: ContentProps) {
   }
 }
 
-interface PdfContentProps extends Pick<ContentProps, 'file' | 'files'> {
-  readonly address: string;
-}
-
-function PdfContent({ file, files, address }: PdfContentProps) {
+function PdfContent({ file, files }: Pick<ContentProps, 'file' | 'files'>) {
   const viewer = useRef<HTMLIFrameElement>(null);
+  /** How large it came, and was kept from here. Of any other size another window has written into it. */
+  const shown = useRef({ address: '', sizes: new Set<number>() });
+  if (!shown.current.sizes.has(file.size))
+    shown.current = { address: files.addressOf(file), sizes: new Set([file.size]) };
   useLayoutEffect(() => {
-    const keep = (content: Blob) => files.rewrite(file, content);
+    const keep = (content: Blob) => {
+      shown.current.sizes.add(content.size);
+      return files.rewrite(file, content);
+    };
     return viewer.current ? pdfForm.open({ frame: viewer.current, keep }) : undefined;
   }, []);
   return (
     <iframe
       ref={viewer}
-      src={address}
+      src={shown.current.address}
       title={file.name}
       // Where the person goes next, the file may be taken away at once.
       onBlur={() => void pdfForm.take()}
