@@ -165,11 +165,12 @@ test('a page is printed as the person says in the dialog, or not at all', async 
 });
 
 test('a page that goes while the person is asked about a file leaves that as it was', async () => {
-  writeFileSync(file, 'mine');
   const window = desktop.windows.create({ width: 500, height: 400 });
   await window.page.load(html(''));
   const printed = window.page.print();
   await expect.poll(dialogs).toBe(1);
+  // It offered a name that was free.
+  writeFileSync(file, 'mine');
   xdotool(...DIALOG, 'windowfocus', '--sync', 'key', 'Return');
   await expect.poll(dialogs).toBe(2);
   window.hide();

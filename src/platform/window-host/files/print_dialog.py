@@ -1,5 +1,6 @@
 """Qt's own dialog for printing, with our own one for a file."""
 
+import itertools
 import os
 
 from files.dialog_end import end_dialog
@@ -16,7 +17,7 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
         self.path = self.findChild(QtWidgets.QLineEdit, "filename")
         if self.path is not None:
             # Qt would put it where the program was started, and beside a printer leave it without a name.
-            self.path.setText(os.path.join(first_folder(), "print.pdf"))
+            self.path.setText(free_path())
             self.path.setLayoutDirection(LEFT_TO_RIGHT)
             browse = self.findChild(QtWidgets.QToolButton, "fileBrowser")
             browse.clicked.disconnect()
@@ -31,3 +32,10 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
         chooser.fileSelected.connect(self.path.setText)
         chooser.finished.connect(lambda: end_dialog(chooser))
         chooser.show()
+
+
+def free_path():
+    """A hasty yes would else take the last one's place."""
+    more = (f"print ({number}).pdf" for number in itertools.count(2))
+    paths = (os.path.join(first_folder(), name) for name in itertools.chain(["print.pdf"], more))
+    return next(path for path in paths if not os.path.exists(path))
