@@ -4,6 +4,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { textDocument } from '../../programs/pages/app/paper/text-document.ts';
 import type { PdfOptions } from '../../src/platform/pages.ts';
 import { safely } from '../../src/shared/guarded.ts';
 import { portOf } from './port-of.ts';
@@ -59,6 +60,15 @@ test.each(cases)(
     expect(await page.value('document.adoptedStyleSheets.length')).toBe(0);
   },
 );
+
+test('a number behind brackets stays there in a Hebrew line', async () => {
+  const page = await shown();
+  await page.run(`document.body.innerHTML = ${JSON.stringify(textDocument('עריכה (Word) 350 ₪'))}`);
+  const input = Buffer.from(await page.printToPdf());
+  const words = execFileSync('pdftotext', ['-bbox', '-', '-'], { input, encoding: 'utf8' });
+  const leftOf = (word: string) => Number(RegExp(`xMin="([\\d.]+)".*${word}`).exec(words)?.[1]);
+  expect(leftOf('350')).toBeLessThan(leftOf('Word'));
+});
 
 test('an upright picture of the person takes one sheet', async () => {
   const { page } = desktop.windows.create({ width: 500, height: 400 });

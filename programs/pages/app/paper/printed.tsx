@@ -4,6 +4,7 @@ import { shownValue } from '../shown-value.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
+import { IN_BRACKETS } from './text-document.ts';
 
 const NOTHING = { text: '' };
 const printed = shownValue<{ readonly text: string } | { readonly picture: string }>(NOTHING);
@@ -45,7 +46,9 @@ export function Printed() {
       ) : (
         now.text.split('\n').map((line, place) => (
           <p key={place} dir={dir}>
-            {line}
+            {line
+              .split(IN_BRACKETS)
+              .map((part, at) => (at % 2 === 0 ? part : <bdi key={at}>{part}</bdi>))}
           </p>
         ))
       )}

@@ -7,10 +7,17 @@ const FONTS = "'Noto Sans', 'Noto Sans Hebrew', 'Noto Sans Arabic', 'Segoe UI', 
 const MOST_NAME_CHARS = 60;
 const WHOLE_WORDS = new RegExp(String.raw`^.{1,${MOST_NAME_CHARS}}(?!\S)`, 'u');
 
+/**
+ * Words of other letters in brackets. On paper an old browser engine would move a number behind them
+ * in among them, where the line is Hebrew or Arabic.
+ */
+export const IN_BRACKETS = /([([][^()[\]\p{Script=Hebrew}\p{Script=Arabic}]*[)\]])/gu;
+
 /** What a text looks like on paper; its lines run as they do where it is written. */
 export function textDocument(text: string): string {
   const { dir = 'auto' } = ownDirection(text);
-  const lines = text.split('\n').map(line => `<p dir="${dir}">${escaped(line)}</p>`);
+  const inner = (line: string) => escaped(line).replace(IN_BRACKETS, '<bdi>$1</bdi>');
+  const lines = text.split('\n').map(line => `<p dir="${dir}">${inner(line)}</p>`);
   return `<!doctype html><meta charset="utf-8"><title></title>
 <style>
 body { margin: 0; font: 11pt/1.5 ${FONTS}; }
