@@ -209,6 +209,19 @@ test('of a PDF file too, only the pages that the person chose are printed, each 
   expect(sheets(readFileSync(file))).toEqual([A4, [height, width]]);
 });
 
+test('a page is printed though a PDF file lies open in it, which stays there', async () => {
+  const { page } = desktop.windows.create({ width: 500, height: 400 });
+  await page.load(await siteOf(await (await shown()).printToPdf()));
+  const kind = () => page.value("document.querySelector('iframe')?.contentDocument?.contentType");
+  await expect.poll(kind).toBe('application/pdf');
+  // The viewer comes after its document.
+  const viewers = () => page.value("document.querySelector('iframe').contentWindow.length");
+  await expect.poll(viewers).toBe(1);
+  const input = Buffer.from(await page.printToPdf());
+  expect(execFileSync('pdftotext', ['-', '-'], { input, encoding: 'utf8' })).toMatch('Around');
+  await expect.poll(kind).toBe('application/pdf');
+});
+
 test('the file that was open when the person asked is printed, whatever they open meanwhile', async () => {
   const pdf = Buffer.from(await (await shown()).printToPdf());
   const place = await siteOf(pdf);

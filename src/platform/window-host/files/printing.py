@@ -28,13 +28,19 @@ KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
 ALL = QtGui.QPageRanges()
 END = b"%%EOF"
 
-# The engine has no words for what only a style can tell.
+# The engine has no words for what only a style can tell. Of a page that has a PDF file in a frame it
+# would print the viewer's tools alone.
 STYLE = """{
+  const files = [...document.querySelectorAll('iframe')].filter(
+    frame => frame.contentDocument?.contentType === 'application/pdf');
+  globalThis.aside = files.map(file => [document.createComment(''), file]);
+  for (const [place, file] of aside) file.replaceWith(place);
   globalThis.paper = new CSSStyleSheet();
   paper.replaceSync(%s);
   document.adoptedStyleSheets = [...document.adoptedStyleSheets, paper];
 }"""
 UNSTYLE = """{
+  for (const [place, file] of aside) place.replaceWith(file);
   document.adoptedStyleSheets = document.adoptedStyleSheets.filter(sheet => sheet !== paper);
 }"""
 
@@ -80,8 +86,8 @@ NOTE_USED = """{
 }""" % (json.dumps(pdf_viewer.WORD), json.dumps(pdf_viewer.ORIGIN))
 
 
-def dress(page, style):
-    page.runJavaScript(STYLE % json.dumps(style), APART)
+def dress(page, style, then):
+    page.runJavaScript(STYLE % json.dumps(style), APART, then)
 
 
 def undress(page):
@@ -129,6 +135,9 @@ def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
             printed(b"")
         return may_print
 
+    def go_on(_):
+        entry.printing.once_still(begin) if entry.token is None else begin()
+
     def print_or_take(file, looks=LOOKS):
         if file == "waits" and looks > 0:
             QtCore.QTimer.singleShot(LOOK_MS, lambda: look(looks - 1))
@@ -138,8 +147,8 @@ def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
             data, _, password = file.partition(" ")
             made(Made(base64.b64decode(data), ranges, password))
         elif entry.number in pages and entry.printing.can_begin():
-            dress(entry, style)  # Once it stands still, newer engines would leave it as it is.
-            entry.printing.once_still(begin) if entry.token is None else begin()
+            # Once it stands still, newer engines would leave it as it is.
+            dress(entry, style, go_on)
         else:
             made(Made(b""))
 
