@@ -362,6 +362,14 @@ describe('the notes on the desk', () => {
     expect(shown()).toEqual([`${text}!`, 'M', 'two']);
   });
 
+  test('come back after a slip with the lines that it took from a long one', async () => {
+    const lines = Array.from({ length: 90 }, (_, at) => `Line ${at} of many`);
+    desk.write('a', lines.join('\n'));
+    desk.write('a', `${lines.slice(0, 50).join('\n')}\nL`);
+    desk.restore();
+    expect(shown()[0]).toBe(lines.slice(50).join('\n'));
+  });
+
   test('can still come back once another one was begun with the same words', async () => {
     desk.remove('b');
     const id = desk.add();

@@ -22,16 +22,19 @@ export type DeletedNotes = ReturnType<typeof deletedNotes>;
 const isMemory = record({
   /** The last one last. */
   deleted: listOf(
-    record({
-      note: record({
-        id: text(40),
-        text: text(MAX_NOTE_LENGTH, { least: 0 }),
-        changedAt: text(40, { least: 0 }),
-      }),
-      /** The id of the one that stood behind it. */
-      next: nullable(text(40)),
-      deletedAt: isInstant,
-    }),
+    record(
+      {
+        note: record({
+          id: text(40),
+          text: text(MAX_NOTE_LENGTH, { least: 0 }),
+          changedAt: text(40, { least: 0 }),
+        }),
+        /** The id of the one that stood behind it. */
+        next: nullable(text(40)),
+        deletedAt: isInstant,
+      },
+      { isPart: isBoolean },
+    ),
   ),
   /** Nothing was written since, and the person may not know how the last one comes back. */
   isOffered: isBoolean,
@@ -60,6 +63,7 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
   const inFile = serialQueue();
   const changed = listenerList();
 
+  const moment = () => new Date(clock.now()).toISOString();
   function become(next: Memory) {
     now = next;
     memory.write(fitting(now));
@@ -96,12 +100,19 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
     isEmpty: () => now.deleted.length === 0,
     onChange: changed.add,
     add(note: Note, next: string | null) {
-      const deletedAt = new Date(clock.now()).toISOString();
-      change({ deleted: [...now.deleted, { note, next, deletedAt }], isOffered: true });
+      change({ deleted: [...now.deleted, { note, next, deletedAt: moment() }], isOffered: true });
     },
-    /** What a slip took from this note was taken back there. */
-    cameBack(id: string, text: string) {
-      const gone = now.deleted.filter(({ next, note }) => next !== id || note.text !== text);
+    /** Much of a note that stays: it comes back as one of its own. */
+    addPart(note: Note, text: string) {
+      const part = { ...note, id: crypto.randomUUID(), text };
+      const taken = { note: part, next: note.id, deletedAt: moment(), isPart: true };
+      change({ ...now, deleted: [...now.deleted, taken] });
+    },
+    /** What was taken from this note may have been taken back there. */
+    written(id: string, text: string) {
+      const gone = now.deleted.filter(
+        ({ next, note, isPart }) => !isPart || next !== id || !text.includes(note.text),
+      );
       if (gone.length < now.deleted.length) change({ ...now, deleted: gone });
     },
     /** The one before it is offered next. */

@@ -195,9 +195,9 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
     },
     write(id: string, text: string) {
       const former = notes.find(note => note.id === id);
-      if (former && isOverwritten(former.text, text))
-        deleted.add({ ...former, id: crypto.randomUUID() }, id);
-      deleted.cameBack(id, text);
+      const taken = former && muchTaken(former.text, text);
+      if (taken) deleted.addPart(former, taken);
+      deleted.written(id, text);
       // Until then a slow one finds the way back.
       deleted.passOver();
       notes = notes.map(note => (note.id === id ? { ...note, text } : note));
@@ -260,10 +260,17 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
 }
 
 const SHORT = 20;
+const MUCH = 300;
 
-/** By a slip all of a text may go at once, and a lock forgets how to take that back. */
-function isOverwritten(former: string, text: string): boolean {
-  return former.length > SHORT && changeOf(former, text).gone > former.length * 0.9;
+/**
+ * The lines that went at once, where they are much or nearly all: it may be by a slip, and a lock forgets
+ * how to take that back.
+ */
+function muchTaken(former: string, text: string): string | null {
+  const { at, gone } = changeOf(former, text);
+  if (gone < SHORT || gone < Math.min(MUCH, former.length * 0.9)) return null;
+  const end = former.indexOf('\n', at + gone);
+  return former.slice(former.lastIndexOf('\n', at - 1) + 1, end < 0 ? undefined : end);
 }
 
 /** Notes stay in their places while the person writes; those new to this page come first. */
