@@ -10,9 +10,19 @@ FIELD, STAMP = b"/Widget", b"/Stamp "
 # Newer files have most of what they hold packed together.
 PACKED = re.compile(rb"<<([^>]*/ObjStm[^>]*)>>\s*stream\r?\n(.*?)endstream", re.DOTALL)
 PLAIN = re.compile(rb"(\d+) 0 obj\b")
+# A small file from outside may unpack to more than there is memory.
+MOST_UNPACKED = 64 * 2**20
 
 
 def fields_drawn(data):
+    """As it is where it is put together in a way of its own: viewers take many a file that breaks the rules."""
+    try:
+        return with_stamps(data)
+    except (ValueError, IndexError, OverflowError, TypeError):
+        return data
+
+
+def with_stamps(data):
     data = data.replace(FIELD, STAMP) + b"\n"
     # What was filled in later stands further down, once more.
     plain = {int(found[1]): found.start() for found in PLAIN.finditer(data)}
@@ -31,7 +41,7 @@ def fields_drawn(data):
 
 def fields_in(about, packed):
     try:
-        objects = zlib.decompressobj().decompress(packed)
+        objects = zlib.decompressobj().decompress(packed, MOST_UNPACKED)
         first = number_after(b"/First", about)
         numbers = [int(number) for number in objects[:first].split()]
     except (zlib.error, ValueError):
