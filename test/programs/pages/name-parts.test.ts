@@ -22,6 +22,8 @@ it.each([
   ['Report דוח 3.pdf', '<<Report| דוח <3.pdf||'],
   ['דוח\u202efdp.exe', '>דוח<fdp.exe||'],
   ['מצגת Q3.pptx', '>מצגת <Q3.pptx||'],
+  ['חוזה EN-HE (v2).pdf', '>חוזה <EN-HE (v2).pdf||'],
+  ['מצגת Q3 (2).pptx', '>מצגת <Q3 (2).pptx||'],
   ['٢٠٢٧ تقرير', '>٢٠٢٧ تقرير|'],
 ])('%j is read in the order of its words, each number from the left', (name, marked) => {
   expect(read(name)).toBe(marked);

@@ -9,8 +9,10 @@ const APART = String.raw`(?<=\d)(?<!-\d\d(?= \d\d\.\d\d))[^\p{L}\d()]*\s[^\p{L}\
 const BETWEEN = String.raw`(?!${APART})[^\p{L}\d()]*`;
 /** Behind a word it stands between that and the number. */
 const BEFORE_NUMBER = String.raw`(?<![\p{L}\d])[#+\p{Sc}](?=\d)`;
+/** As in "Q3 (2)". Behind a Hebrew or Arabic word, or a date, they stand by themselves. */
+const BRACKETS = String.raw`(?:(?<=(?![${RIGHT_TO_LEFT}])\p{L}\d*)\s?\([^()${RIGHT_TO_LEFT}]*\))?`;
 const FROM_LEFT = new RegExp(
-  String.raw`((?:${BEFORE_NUMBER})?${LETTER}(?:${BETWEEN}${LETTER})*[%\p{Sc}]?)`,
+  String.raw`((?:${BEFORE_NUMBER})?${LETTER}(?:${BRACKETS}${BETWEEN}${LETTER})*${BRACKETS}[%\p{Sc}]?)`,
   'gu',
 );
 
