@@ -163,7 +163,7 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
 });
 
 test('of a long line the words are shown that were looked for, and the keyboard goes on behind their sentence', async () => {
-  const before = `1. דנה. ${'All is well here. '.repeat(40)}In the first week of May the plumber comes!`;
+  const before = `1. דנה. ${'All is well here. '.repeat(40)}In the first or the second week of May the plumber comes!`;
   held.set(idOf(14), `${before} ${'The rest follows. '.repeat(40)}`);
   await page.load(address);
   await keyboardIn(window);
@@ -172,7 +172,7 @@ test('of a long line the words are shown that were looked for, and the keyboard 
   xdotool('type', 'plumber');
   await expect
     .poll(() => page.value("document.querySelector('.finding li')?.innerText.trim()"))
-    .toBe('… the plumber comes!');
+    .toBe('… or the second week of May the plumber comes!');
   // As its whole line.
   expect(await page.value("document.querySelector('.finding li bdi').dir")).toBe('rtl');
   xdotool('key', 'Return');

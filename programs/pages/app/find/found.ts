@@ -85,13 +85,15 @@ function directionAround(sentence: string, text: string): 'ltr' | 'rtl' {
   return linesSide(line) === 'right' ? 'rtl' : 'ltr';
 }
 
-/** So many words before the one that was looked for leave it in sight. */
-const MOST_BEFORE = 4;
+/** So many letters before the word that was looked for leave it in sight. */
+const MOST_BEFORE = 32;
 
 function fromWord(sentence: string, words: string): string {
   const said = sentence.trim().split(/\s+/);
   const place = said.findIndex(findsFirst(words));
-  return place > MOST_BEFORE ? `… ${said.slice(place - 1).join(' ')}` : sentence;
+  const fits = (from: number) => said.slice(from, place).join(' ').length <= MOST_BEFORE;
+  const from = said.findIndex((_, at) => at >= place || fits(at));
+  return from > 0 ? `… ${said.slice(from).join(' ')}` : sentence;
 }
 
 const findsFirst = (words: string) => finds(words.trim().split(/\s+/)[0] ?? '');
