@@ -295,3 +295,11 @@ test('whoever leaves a menu by Escape writes on where they were', async () => {
   xdotool('type', 'two words');
   await expect.poll(() => read('document.activeElement.value')).toBe('two words');
 });
+
+test('a room goes on as it was when another one closes', async () => {
+  await press('nav [title=Files]');
+  await actOn(main().page, '.files-room', 'window.room = found;');
+  await press('.notes .bar > [title=Close]');
+  await expect.poll(() => read('document.querySelector(".desk-window.notes")')).toBeNull();
+  expect(await read('room.isConnected')).toBe(true);
+});

@@ -31,14 +31,17 @@ export function DeskWindows({ desk, content, tabs, tasks, acts = () => null }: D
     <main class="desk">
       {desk.windows().length === 0 && <p class="nothing">{texts.emptyDesk}</p>}
       {desk.windows().map(window => {
-        const frame = { key: window.id, desk, window, acts: acts(window) };
+        const frame = { desk, window, acts: acts(window) };
         if (window.room === 'browser')
           return (
-            kelvora && tabs && <BrowserWindow {...frame} {...{ tabs, tasks }} program={kelvora} />
+            kelvora &&
+            tabs && (
+              <BrowserWindow key={window.id} {...frame} {...{ tabs, tasks }} program={kelvora} />
+            )
           );
         const close = () => pdfForm.take().then(() => desk.close(window.id));
         return (
-          <DeskWindowFrame {...frame} title={texts[window.room]} close={close}>
+          <DeskWindowFrame key={window.id} {...frame} title={texts[window.room]} close={close}>
             {content[window.room]}
           </DeskWindowFrame>
         );
