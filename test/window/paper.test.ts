@@ -61,13 +61,17 @@ test.each(cases)(
   },
 );
 
-test('a number behind brackets stays there in a Hebrew line', async () => {
+test.each([
+  ['עריכה (Word) 350 ₪', '350', 'Word'],
+  // Without a letter in them they run as the line does.
+  ['من (18:30 - 21:00)', '21:00', '18:30'],
+])('on paper %j has %s at the left of %s', async (text, left, right) => {
   const page = await shown();
-  await page.run(`document.body.innerHTML = ${JSON.stringify(textDocument('עריכה (Word) 350 ₪'))}`);
+  await page.run(`document.body.innerHTML = ${JSON.stringify(textDocument(text))}`);
   const input = Buffer.from(await page.printToPdf());
-  const words = execFileSync('pdftotext', ['-bbox', '-', '-'], { input, encoding: 'utf8' });
-  const leftOf = (word: string) => Number(RegExp(`xMin="([\\d.]+)".*${word}`).exec(words)?.[1]);
-  expect(leftOf('350')).toBeLessThan(leftOf('Word'));
+  const boxes = execFileSync('pdftotext', ['-bbox', '-', '-'], { input, encoding: 'utf8' });
+  const leftOf = (word: string) => Number(RegExp(`xMin="([\\d.]+)".*${word}`).exec(boxes)?.[1]);
+  expect(leftOf(left)).toBeLessThan(leftOf(right));
 });
 
 test('an upright picture of the person takes one sheet', async () => {

@@ -11,7 +11,8 @@ const WHOLE_WORDS = new RegExp(String.raw`^.{1,${MOST_NAME_CHARS}}(?!\S)`, 'u');
  * Words of other letters in brackets. On paper an old browser engine would move a number behind them
  * in among them, where the line is Hebrew or Arabic.
  */
-export const IN_BRACKETS = /([([][^()[\]\p{Script=Hebrew}\p{Script=Arabic}]*[)\]])/gu;
+export const IN_BRACKETS =
+  /([([](?=[^()[\]]*\p{L})[^()[\]\p{Script=Hebrew}\p{Script=Arabic}]*[)\]])/gu;
 
 /** What a text looks like on paper; its lines run as they do where it is written. */
 export function textDocument(text: string): string {
