@@ -83,7 +83,8 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     setFound({ line: '' });
   };
   useRoomKeys(place, {
-    z: undo,
+    // In an open note it is about that one alone: whoever pressed it once too often would write in another.
+    z: () => inHand === '' && undo(),
     n: add,
     p: () => printText(notes.find(({ id }) => id === inHand)?.text ?? ''),
     // All is kept without being asked for.
