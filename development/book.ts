@@ -4,17 +4,10 @@ import { serialQueue } from '../src/shared/queues.ts';
 import { isRecord, parseJson } from '../src/shared/strict-read.ts';
 
 /** What a played service remembers from run to run; without a file, it is forgotten with the run. */
-interface Book<Entry> {
-  /** To be changed in place. */
-  readonly entries: Entry[];
-  /** Writes what has changed, before anybody hears of it. */
-  save(): Promise<void>;
-}
-
 export async function openBook<Entry>(
   name: 'accounts' | 'grants' | 'people',
   file: string | undefined,
-): Promise<Book<Entry>> {
+) {
   const format = `kelvora-development-${name}/1`;
   const stored = file === undefined ? null : parseJson(await readFile(file).catch(() => ''));
   const isKnown = isRecord(stored) && stored.format === format;
@@ -23,7 +16,9 @@ export async function openBook<Entry>(
   // Whoever saves last has the newest state.
   const saving = serialQueue();
   return Object.freeze({
+    /** To be changed in place. */
     entries,
+    /** Writes what has changed, before anybody hears of it. */
     save: () =>
       saving.run(async () => {
         const text = JSON.stringify(entries);

@@ -1,12 +1,5 @@
 /** What a played service was told to do wrong, each thing at the next request of its route. */
-interface Faults<Fault extends { readonly route: string }> {
-  add(fault: Fault): void;
-  take(route: Fault['route']): Fault | null;
-  /** How many still wait for their request. */
-  left(): number;
-}
-
-export function faults<Fault extends { readonly route: string }>(): Faults<Fault> {
+export function faults<Fault extends { readonly route: string }>() {
   const waiting: Fault[] = [];
   return Object.freeze({
     add: (fault: Fault) => void waiting.push(fault),
@@ -14,6 +7,7 @@ export function faults<Fault extends { readonly route: string }>(): Faults<Fault
       const index = waiting.findIndex(fault => fault.route === route);
       return index < 0 ? null : (waiting.splice(index, 1)[0] ?? null);
     },
+    /** How many still wait for their request. */
     left: () => waiting.length,
   });
 }

@@ -2,24 +2,13 @@ import { join } from 'node:path';
 import { VIMRA_ACCOUNT_DIRECTORY } from '../src/main/local/account/account-build.ts';
 import type { AccountSection } from '../src/main/local/configuration/development-config.ts';
 import { openAccountService } from './account-service/account-service.ts';
-import { openProviders, type Providers } from './providers/providers.ts';
+import { openProviders } from './providers/providers.ts';
 import { MICROSOFT_DOOR, VIMRA_DOOR } from './sign-in-directories/directory-doors.ts';
 import { openPeopleBook } from './sign-in-directories/people-book.ts';
 import { openSignInDirectory } from './sign-in-directories/sign-in-directory.ts';
-import { openPlayedWeb, type PlayedWeb } from './web/played-web.ts';
+import { openPlayedWeb } from './web/played-web.ts';
 
 export { takeLockFile } from '../src/shared/lock-file.ts';
-
-/** All that the program speaks with outside, played on this computer. */
-export interface DevelopmentServices {
-  /** Where a development run finds the service and the maker's directory. */
-  readonly account: AccountSection;
-  readonly microsoftOrigin: string;
-  /** Where mailboxes and drives are connected. */
-  readonly providers: Providers;
-  readonly web: PlayedWeb;
-  close(): Promise<void>;
-}
 
 export interface DevelopmentServicesOptions {
   /** Of the account service: a workspace stays bound to its address. */
@@ -28,10 +17,10 @@ export interface DevelopmentServicesOptions {
   readonly folder?: string | undefined;
 }
 
-export async function openDevelopmentServices({
-  port,
-  folder,
-}: DevelopmentServicesOptions = {}): Promise<DevelopmentServices> {
+export type DevelopmentServices = Awaited<ReturnType<typeof openDevelopmentServices>>;
+
+/** All that the program speaks with outside, played on this computer. */
+export async function openDevelopmentServices({ port, folder }: DevelopmentServicesOptions = {}) {
   const fileNamed = (name: string) => (folder === undefined ? undefined : join(folder, name));
   const people = await openPeopleBook(fileNamed('people.json'));
   let now = Date.now;
@@ -54,12 +43,14 @@ export async function openDevelopmentServices({
   now = service.now;
 
   return Object.freeze({
+    /** Where a development run finds the service and the maker's directory. */
     account: {
       serviceOrigin: service.origin,
       authorityHost: new URL(vimra.origin).host,
       authority: `${vimra.origin}/${VIMRA_ACCOUNT_DIRECTORY.tenantId}`,
-    },
+    } satisfies AccountSection,
     microsoftOrigin: microsoft.origin,
+    /** Where mailboxes and drives are connected. */
     providers,
     web,
     async close() {

@@ -1,4 +1,4 @@
-import { generateKeyPairSync, type KeyObject, randomUUID } from 'node:crypto';
+import { generateKeyPairSync, randomUUID } from 'node:crypto';
 import {
   DOOR_F_CLIENT_IDS,
   MICROSOFT_SIGN_IN,
@@ -24,20 +24,16 @@ export interface Person {
   readonly name: string;
 }
 
-export interface TokenSigner {
-  readonly publicKey: KeyObject;
-  /** Names the key in all that it signs. */
-  readonly kid: string;
-  sign(claims: object): string;
-}
+export type TokenSigner = ReturnType<typeof tokenSigner>;
 
 /** The key of one service, new in each run: its tokens live for minutes. */
-export function tokenSigner(typ = 'JWT'): TokenSigner {
+export function tokenSigner(typ = 'JWT') {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const kid = randomUUID();
   const header = { alg: 'ES256', typ, kid };
   return Object.freeze({
     publicKey,
+    /** Names the key in all that it signs. */
     kid,
     sign: (claims: object) => signCompactJws(header, claims, input => signEs256(input, privateKey)),
   });

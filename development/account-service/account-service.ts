@@ -7,34 +7,13 @@ import { openBook } from '../book.ts';
 import { serve, tokenOf, writeJson } from '../http.ts';
 import type { AccountEntry } from './account-book.ts';
 import { accountsOf, type ServiceRules, USUAL_RULES } from './accounts.ts';
-import {
-  type Command,
-  control,
-  type FaultyRoute,
-  type OtherAnswer,
-  readCommand,
-} from './commands.ts';
+import { control, type FaultyRoute, type OtherAnswer, readCommand } from './commands.ts';
 import { proofChecks } from './proofs.ts';
 import { insist, Refusal } from './refusal.ts';
 import { type RouteAnswer, type RouteName, routeAt, serviceRoutes } from './routes.ts';
 import { sessions } from './sessions.ts';
 import { type KnownDirectories, signInChecks } from './sign-in-checks.ts';
 import { statements } from './statements.ts';
-
-/**
- * The account service, played on this computer for development and tests. It checks what the true
- * one checks and remembers its people from run to run.
- */
-interface AccountService {
-  readonly origin: string;
-  /** By this clock the directories must sign, also once a command has changed it. */
-  now(): number;
-  /** Also taken as JSON, posted to `/development`. */
-  command(command: Command): void;
-  /** How many of the commanded faults still wait for their request. */
-  faultsLeft(): number;
-  close(): Promise<void>;
-}
 
 export interface AccountServiceOptions {
   readonly directories: KnownDirectories;
@@ -46,13 +25,17 @@ export interface AccountServiceOptions {
   readonly now?: (() => number) | undefined;
 }
 
+/**
+ * The account service, played on this computer for development and tests. It checks what the true
+ * one checks and remembers its people from run to run.
+ */
 export async function openAccountService({
   directories,
   port = 0,
   file,
   rules,
   now: systemNow = Date.now,
-}: AccountServiceOptions): Promise<AccountService> {
+}: AccountServiceOptions) {
   const { entries, save } = await openBook<AccountEntry>('accounts', file);
   const { origin, close } = await serve(
     (request, response) => void answer(request, response),
@@ -145,7 +128,9 @@ export async function openAccountService({
 
   return Object.freeze({
     origin,
+    /** By this clock the directories must sign, also once a command has changed it. */
     now,
+    /** Also taken as JSON, posted to `/development`. */
     command: owner.command,
     faultsLeft: owner.faultsLeft,
     close,

@@ -37,30 +37,6 @@ export const USUAL_RULES: ServiceRules = Object.freeze({
   microsoftOffered: true,
 });
 
-/** The rules of accounts and their computers; the sessions are another matter. */
-export interface Accounts {
-  /** The person's computer in their account, either of them new where need be. */
-  enter(signIn: SignedIn, jkt: string, device: DeviceRegistration, invitationCode?: string): Caller;
-  /** The account of somebody who may take a computer's place, or a refusal. */
-  forWayBack(signIn: SignedIn, jkt: string): AccountEntry;
-  isRemovable(computer: ComputerEntry): boolean;
-  takePlace(
-    signIn: SignedIn,
-    jkt: string,
-    device: DeviceRegistration,
-    removeDeviceId: string,
-  ): Caller;
-  /** Answers whether the account went with its only computer. */
-  remove(by: Caller, deviceId: string): boolean;
-  askDeletion(by: Caller): void;
-  keep(by: Caller): void;
-  /** Tells the account's other computers. */
-  note(account: AccountEntry, kind: NoticeEntry['kind'], named: NamedComputers): void;
-  insistFresh(by: Caller): void;
-  /** Ends the accounts whose waiting time is over. */
-  endDue(): void;
-}
-
 interface NamedComputers {
   readonly removed?: ComputerEntry;
   readonly added?: ComputerEntry;
@@ -70,16 +46,20 @@ interface NamedComputers {
 const FRESH_SECONDS = 600;
 const DAY_MS = 86_400_000;
 
-export function accountsOf(
-  entries: AccountEntry[],
-  rules: () => ServiceRules,
-  now: () => number,
-): Accounts {
+export type Accounts = ReturnType<typeof accountsOf>;
+
+/** The rules of accounts and their computers; the sessions are another matter. */
+export function accountsOf(entries: AccountEntry[], rules: () => ServiceRules, now: () => number) {
   const instant = () => new Date(now()).toISOString();
   const accountOf = ({ subject }: SignedIn) =>
     entries.find(entry => entry.subject === subject && entry.state !== 'deleted');
 
-  const note: Accounts['note'] = (account, kind, { removed, added, acting }) => {
+  /** Tells the account's other computers. */
+  function note(
+    account: AccountEntry,
+    kind: NoticeEntry['kind'],
+    { removed, added, acting }: NamedComputers,
+  ) {
     account.notices.unshift({
       id: randomUUID(),
       kind,
@@ -95,7 +75,7 @@ export function accountsOf(
       actingDevice: named(acting),
     });
     account.notices.splice(100);
-  };
+  }
 
   function insistUsable(account: AccountEntry, { way }: SignedIn) {
     insist(account.state !== 'suspended', 'account-suspended');
@@ -160,6 +140,7 @@ export function accountsOf(
   const isRemovable = ({ lastSeenAt }: ComputerEntry) =>
     Date.parse(lastSeenAt) + rules().recentHours * 3_600_000 <= now();
 
+  /** The account of somebody who may take a computer's place, or a refusal. */
   function forWayBack(signIn: SignedIn, jkt: string): AccountEntry {
     const account = accountOf(signIn);
     insist(account, 'not-found');
@@ -174,13 +155,14 @@ export function accountsOf(
     insist(fresh || !rules().freshSignInRequired, 'fresh-sign-in-required');
   }
 
-  return Object.freeze<Accounts>({
+  return Object.freeze({
     note,
     isRemovable,
     forWayBack,
     insistFresh,
 
-    enter(signIn, jkt, device, invitationCode) {
+    /** The person's computer in their account, either of them new where need be. */
+    enter(signIn: SignedIn, jkt: string, device: DeviceRegistration, invitationCode?: string) {
       const known = accountOf(signIn);
       if (known) insistUsable(known, signIn);
       insistKeyIsFree(jkt, known);
@@ -196,7 +178,7 @@ export function accountsOf(
       return signedIn(account, computer, signIn);
     },
 
-    takePlace(signIn, jkt, device, removeDeviceId) {
+    takePlace(signIn: SignedIn, jkt: string, device: DeviceRegistration, removeDeviceId: string) {
       const account = forWayBack(signIn, jkt);
       insistKeyIsFree(jkt, account);
       const removed = account.computers.find(({ deviceId }) => deviceId === removeDeviceId);
@@ -208,7 +190,8 @@ export function accountsOf(
       return signedIn(account, computer, signIn);
     },
 
-    remove(by, removeDeviceId) {
+    /** Answers whether the account went with its only computer. */
+    remove(by: Caller, removeDeviceId: string) {
       const { account, computer } = by;
       const removed = account.computers.find(({ deviceId }) => deviceId === removeDeviceId);
       insist(removed, 'not-found');
@@ -226,7 +209,7 @@ export function accountsOf(
       return true;
     },
 
-    askDeletion({ account, computer }) {
+    askDeletion({ account, computer }: Caller) {
       const { deletionWaitDays } = rules();
       if (deletionWaitDays === 0) {
         account.state = 'deleted';
@@ -237,12 +220,13 @@ export function accountsOf(
       }
     },
 
-    keep({ account, computer }) {
+    keep({ account, computer }: Caller) {
       if (account.deletion === null) return;
       account.deletion = null;
       note(account, 'account-deletion-cancelled', { acting: computer });
     },
 
+    /** Ends the accounts whose waiting time is over. */
     endDue() {
       for (const account of entries) {
         if (account.deletion && Date.parse(account.deletion.dueAt) <= now()) {

@@ -61,21 +61,11 @@ export function readCommand(body: unknown, routes: readonly FaultyRoute[]): Comm
 
 type Fault = Extract<Command, { readonly route: FaultyRoute }>;
 
-interface Control {
-  readonly rules: () => ServiceRules;
-  readonly now: () => number;
-  command(command: Command): void;
-  /** What was asked for the next request of the route. */
-  takeFault(route: FaultyRoute): Fault | null;
-  /** How many faults still wait for their request. */
-  faultsLeft(): number;
-}
-
 export function control(
   entries: readonly AccountEntry[],
   usualRules: ServiceRules,
   systemNow: () => number,
-): Control {
+) {
   let rules = usualRules;
   let offsetMs = 0;
   const routeFaults = faults<Fault>();
@@ -100,10 +90,10 @@ export function control(
     }
   }
 
-  return Object.freeze<Control>({
+  return Object.freeze({
     rules: () => rules,
     now,
-    command(command) {
+    command(command: Command) {
       if ('route' in command) {
         routeFaults.add(command);
       } else if (command.do === 'set-clock') {
@@ -122,7 +112,9 @@ export function control(
           for (const computer of account.computers) computer.chain = null;
       }
     },
+    /** How many faults still wait for their request. */
     faultsLeft: routeFaults.left,
+    /** What was asked for the next request of the route. */
     takeFault: routeFaults.take,
   });
 }

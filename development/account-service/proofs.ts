@@ -15,13 +15,6 @@ interface ProvedRequest {
   readonly session: string;
 }
 
-interface ProofChecks {
-  /** The nonce that the next proof is to name. */
-  nonce(): string;
-  /** The thumbprint of the key whose holder sent this very request, for the first time and now. */
-  check(request: ProvedRequest): string;
-}
-
 const NONCE_LIFE_MS = 300_000;
 const CLOCK_SLACK_SECONDS = 60;
 
@@ -31,11 +24,12 @@ const HEADER = {
   jwk: record(P256_JWK),
 };
 
-export function proofChecks(now: () => number): ProofChecks {
+export function proofChecks(now: () => number) {
   const seen = new Map<string, number>();
   let current = { nonce: newNonce(), until: now() + NONCE_LIFE_MS };
   let earlier: string | null = null;
 
+  /** The nonce that the next proof is to name. */
   function nonce(): string {
     if (now() >= current.until) {
       earlier = current.nonce;
@@ -46,6 +40,7 @@ export function proofChecks(now: () => number): ProofChecks {
 
   return Object.freeze({
     nonce,
+    /** The thumbprint of the key whose holder sent this very request, for the first time and now. */
     check({ proof, method, url, body, session }: ProvedRequest) {
       const jws = decodeCompactJws(proof, 4096);
       const jwk = readRecord(jws?.header, HEADER)?.jwk;

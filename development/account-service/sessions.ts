@@ -12,21 +12,14 @@ export interface Caller {
   readonly computer: ComputerEntry;
 }
 
-export interface Sessions {
-  /** A new chain for this computer; its earlier one ends. */
-  start(caller: Caller): SessionCredentials;
-  /** Spends the handle, which gives the next one. */
-  renew(handle: string, jkt: string): SessionCredentials;
-  /** Who speaks with this token, proved by the computer's own key. */
-  callerOf(token: string, jkt: string): Caller;
-}
-
 const SESSION_SECONDS = 900;
 const RENEWAL_DAYS = 90;
 /** So long a handle may come again whose answer was lost. */
 const REPEAT_SECONDS = 60;
 
-export function sessions(accounts: readonly AccountEntry[], now: () => number): Sessions {
+export type Sessions = ReturnType<typeof sessions>;
+
+export function sessions(accounts: readonly AccountEntry[], now: () => number) {
   // In memory only: after a restart of the service each computer renews its session.
   const open = new Map<string, Caller & { readonly chainId: string; readonly until: number }>();
 
@@ -52,13 +45,15 @@ export function sessions(accounts: readonly AccountEntry[], now: () => number): 
     caller.computer.lastSeenAt = new Date(now()).toISOString();
   }
 
-  return Object.freeze<Sessions>({
-    start(caller) {
+  return Object.freeze({
+    /** A new chain for this computer; its earlier one ends. */
+    start(caller: Caller) {
       caller.computer.chain = { chainId: randomUUID(), handle: '', expiresAt: '', spent: null };
       return credentials(caller, ACCOUNT_TOKEN_PREFIXES.renewal + randomText());
     },
 
-    renew(handle, jkt) {
+    /** Spends the handle, which gives the next one. */
+    renew(handle: string, jkt: string) {
       const shown = sha256b64url(handle);
       const caller = callers(accounts).find(
         ({ computer: { chain } }) => chain?.handle === shown || chain?.spent?.handle === shown,
@@ -77,7 +72,8 @@ export function sessions(accounts: readonly AccountEntry[], now: () => number): 
       return credentials(caller, ACCOUNT_TOKEN_PREFIXES.renewal + randomText());
     },
 
-    callerOf(token, jkt) {
+    /** Who speaks with this token, proved by the computer's own key. */
+    callerOf(token: string, jkt: string): Caller {
       const session = open.get(sha256b64url(token));
       insist(session && session.computer.jkt === jkt, 'session-refused');
       seen(session);

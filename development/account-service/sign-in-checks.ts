@@ -32,14 +32,6 @@ export interface SignedIn extends Person {
   spend(): void;
 }
 
-/** Reads the tokens of a sign-in, and refuses all that was not made for this service and key. */
-export interface SignInChecks {
-  microsoftNonce(jkt: string): { readonly nonce: string; readonly expiresIn: number };
-  /** With the ID token and salt, the sign-in also shows for which device key it was made. */
-  directory(accessToken: string, shown?: DirectoryIdToken): SignedIn;
-  microsoft(idToken: string, jkt: string): SignedIn;
-}
-
 interface DirectoryIdToken {
   readonly idToken: string;
   readonly nonceSalt: string;
@@ -52,7 +44,10 @@ const TOKEN_AGE_SECONDS = 600;
 
 const PERSON = { oid: isUuid, email: text(320), name: text(256), iat: whole(0), exp: whole(0) };
 
-export function signInChecks(keys: KnownDirectories, now: () => number): SignInChecks {
+export type SignInChecks = ReturnType<typeof signInChecks>;
+
+/** Reads the tokens of a sign-in, and refuses all that was not made for this service and key. */
+export function signInChecks(keys: KnownDirectories, now: () => number) {
   const secret = randomBytes(32);
   /** By their nonces, which each token of a sign-in names. */
   const spent = new Set<unknown>();
@@ -82,13 +77,14 @@ export function signInChecks(keys: KnownDirectories, now: () => number): SignInC
     });
   }
 
-  return Object.freeze<SignInChecks>({
-    microsoftNonce(jkt) {
+  return Object.freeze({
+    microsoftNonce(jkt: string) {
       const made = `v1.${nowSeconds()}.${randomBytes(16).toString('base64url')}`;
       return { nonce: `${made}.${seal(made, jkt)}`, expiresIn: NONCE_LIFE_SECONDS };
     },
 
-    directory(accessToken, shown) {
+    /** With the ID token and salt, the sign-in also shows for which device key it was made. */
+    directory(accessToken: string, shown?: DirectoryIdToken) {
       const access = claimsOf(accessToken, keys.directory);
       const way = DIRECTORY_WAYS.find(known => directoryClientOf(known) === access.azp);
       const forService = readMembers(access, {
@@ -109,7 +105,7 @@ export function signInChecks(keys: KnownDirectories, now: () => number): SignInC
       return person(id, way);
     },
 
-    microsoft(idToken, jkt) {
+    microsoft(idToken: string, jkt: string) {
       const claims = claimsOf(idToken, keys.microsoft);
       const read = readMembers(claims, {
         iss: oneOf([MICROSOFT_SIGN_IN.issuerTemplate.replace('{tenantid}', String(claims.tid))]),

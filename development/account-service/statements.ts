@@ -9,26 +9,20 @@ interface StatementAsk {
   readonly requestId?: string;
 }
 
-/** Signs who the person is, for one window of one application. */
-export interface Statements {
-  /** What receivers check the signatures with. */
-  readonly published: { readonly keys: readonly object[] };
-  issue(
-    caller: Caller,
-    ask: StatementAsk,
-  ): { readonly statement: string; readonly expiresIn: number };
-}
-
 const LIFE_SECONDS = 60;
 
-export function statements(origin: string, now: () => number): Statements {
+export type Statements = ReturnType<typeof statements>;
+
+/** Signs who the person is, for one window of one application. */
+export function statements(origin: string, now: () => number) {
   const { publicKey, kid, sign } = tokenSigner('vimra-account-assertion+jwt');
 
-  return Object.freeze<Statements>({
+  return Object.freeze({
+    /** What receivers check the signatures with. */
     published: {
       keys: [{ ...publicKey.export({ format: 'jwk' }), kid, use: 'sig', alg: 'ES256' }],
     },
-    issue({ account, computer }, { audience, windowJkt, requestId }) {
+    issue({ account, computer }: Caller, { audience, windowJkt, requestId }: StatementAsk) {
       const iat = Math.floor(now() / 1000);
       const forTheWorkspace = audience === LOCAL_SIGN_IN_AUDIENCE;
       const statement = sign({

@@ -12,21 +12,12 @@ export interface Grant {
   readonly replaces?: string;
 }
 
-interface Grants {
-  /** A refresh token for the grant. */
-  add(grant: Grant): Promise<string>;
-  of(refreshToken: string): Grant | undefined;
-  /** Whether there was one. */
-  remove(refreshToken: string): Promise<boolean>;
-  /** As when the person ends them on the provider's own pages. */
-  clear(): Promise<void>;
-}
-
 /** Mailboxes and drives stay connected from run to run. */
-export async function openGrants(file?: string): Promise<Grants> {
+export async function openGrants(file?: string) {
   const { entries, save } = await openBook<readonly [refreshToken: string, Grant]>('grants', file);
   const placeOf = (refreshToken: string) => entries.findIndex(([token]) => token === refreshToken);
   return Object.freeze({
+    /** A refresh token for the grant. */
     async add(grant: Grant) {
       const refreshToken = randomBytes(48).toString('base64url');
       entries.push([refreshToken, grant]);
@@ -34,12 +25,14 @@ export async function openGrants(file?: string): Promise<Grants> {
       return refreshToken;
     },
     of: (refreshToken: string) => entries[placeOf(refreshToken)]?.[1],
+    /** Whether there was one. */
     async remove(refreshToken: string) {
       const place = placeOf(refreshToken);
       if (place >= 0) entries.splice(place, 1);
       await save();
       return place >= 0;
     },
+    /** As when the person ends them on the provider's own pages. */
     async clear() {
       entries.length = 0;
       await save();

@@ -1,14 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
-import type { FilesSettingsOverrides } from '../../src/main/local/cloud-files/files-provider-settings.ts';
 import { PROVIDER_ORIGINS } from '../../src/main/local/connections/providers/provider-addresses.ts';
 import type { ProviderError } from '../../src/main/local/connections/providers/provider-errors.ts';
-import type { MailSettingsOverrides } from '../../src/main/local/mail/mail-provider-settings.ts';
 import type { ConnectionProvider } from '../../src/shared/contracts/connection-providers.ts';
 import { parseJson } from '../../src/shared/strict-read.ts';
 import { faults } from '../faults.ts';
-import { type Serving, serve, tokenOf, writeJson } from '../http.ts';
+import { serve, tokenOf, writeJson } from '../http.ts';
 import { answerBrowser, authorizationDesk } from '../sign-in-directories/authorization-desk.ts';
 import type { PeopleBook } from '../sign-in-directories/people-book.ts';
 import { microsoftTenantOf, tokenSigner } from '../sign-in-tokens.ts';
@@ -22,26 +20,16 @@ import {
 import { type Grant, openGrants } from './grants.ts';
 import { GOOGLE_CLIENT_VALUE, PROVIDER_DOORS } from './provider-doors.ts';
 
-/** Microsoft and Google, as far as connected mailboxes and drives speak with them, played on this computer. */
-export interface Providers extends Serving {
-  /** With them a run of the program finds these providers. */
-  readonly settings: {
-    readonly mail: MailSettingsOverrides;
-    readonly files: FilesSettingsOverrides;
-  };
-  /** Also taken as JSON, posted to `/development`. */
-  command(command: ProviderCommand): void;
-  /** How many of the commanded faults still wait for their request. */
-  faultsLeft(): number;
-}
-
 interface ProvidersOptions {
   readonly people: PeopleBook;
   /** Where the grants are kept; without it they are forgotten with the run. */
   readonly file?: string | undefined;
 }
 
-export async function openProviders({ people, file }: ProvidersOptions): Promise<Providers> {
+export type Providers = Awaited<ReturnType<typeof openProviders>>;
+
+/** Microsoft and Google, as far as connected mailboxes and drives speak with them, played on this computer. */
+export async function openProviders({ people, file }: ProvidersOptions) {
   const signer = tokenSigner();
   const grants = await openGrants(file);
   const orders = faults<ProviderFault>();
@@ -165,6 +153,7 @@ export async function openProviders({ people, file }: ProvidersOptions): Promise
   };
   return Object.freeze({
     origin,
+    /** With them a run of the program finds these providers. */
     settings: {
       mail: {
         ...origins,
@@ -177,7 +166,9 @@ export async function openProviders({ people, file }: ProvidersOptions): Promise
         googleDriveDesktopClientSecret: GOOGLE_CLIENT_VALUE,
       },
     },
+    /** Also taken as JSON, posted to `/development`. */
     command,
+    /** How many of the commanded faults still wait for their request. */
     faultsLeft: orders.left,
     close,
   });

@@ -11,14 +11,6 @@ import {
 import type { PeopleBook } from './people-book.ts';
 import { messagePage, signInPage } from './sign-in-page.ts';
 
-/** Where a person says who they are, and a program gets what they allowed it. */
-interface AuthorizationDesk {
-  /** The page, or where the browser goes once the person has chosen there. */
-  authorize(query: URLSearchParams, choice: URLSearchParams | null): Promise<BrowserAnswer>;
-  /** A code is good once, for the program that asked for it and proves it. */
-  redeem(form: URLSearchParams): Allowed | null;
-}
-
 interface Allowed {
   readonly request: AuthorizationRequest;
   readonly person: Person;
@@ -32,11 +24,12 @@ type BrowserAnswer =
 
 const CODE_LIFE_SECONDS = 600;
 
+/** Where a person says who they are, and a program gets what they allowed it. */
 export function authorizationDesk(
   rules: AuthorizationRules,
   people: PeopleBook,
   nowSeconds: () => number,
-): AuthorizationDesk {
+) {
   const { title } = rules;
   const codes = new Map<string, Allowed & { readonly issuedAt: number }>();
   /** When each person last typed their credentials in this run's browser. */
@@ -51,7 +44,11 @@ export function authorizationDesk(
   }
 
   return Object.freeze({
-    async authorize(query: URLSearchParams, choice: URLSearchParams | null) {
+    /** The page, or where the browser goes once the person has chosen there. */
+    async authorize(
+      query: URLSearchParams,
+      choice: URLSearchParams | null,
+    ): Promise<BrowserAnswer> {
       const read = readAuthorization(rules, query);
       if (read.kind === 'untrusted') return { page: messagePage(title, read.why), status: 400 };
       if (read.kind === 'wrong') return back(read, { error: 'invalid_request' });
@@ -85,6 +82,7 @@ export function authorizationDesk(
       return back(request, { code, ...(request.files && picked) });
     },
 
+    /** A code is good once, for the program that asked for it and proves it. */
     redeem(form: URLSearchParams) {
       const code = form.get('code') ?? '';
       const issued = codes.get(code);

@@ -1,18 +1,11 @@
-import type { KeyObject } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
-import { type Serving, serve, writeJson } from '../http.ts';
+import { serve, writeJson } from '../http.ts';
 import { tokenSigner } from '../sign-in-tokens.ts';
 import { answerBrowser, authorizationDesk } from './authorization-desk.ts';
 import type { DirectoryDoor } from './directory-doors.ts';
 import type { PeopleBook } from './people-book.ts';
 import { messagePage } from './sign-in-page.ts';
-
-/** A sign-in directory, played on this computer: its page lets one choose who signs in. */
-interface SignInDirectory extends Serving {
-  /** By which the account service checks its tokens. */
-  readonly publicKey: KeyObject;
-}
 
 interface SignInDirectoryOptions {
   readonly door: DirectoryDoor;
@@ -21,11 +14,8 @@ interface SignInDirectoryOptions {
   readonly now: () => number;
 }
 
-export async function openSignInDirectory({
-  door,
-  people,
-  now,
-}: SignInDirectoryOptions): Promise<SignInDirectory> {
+/** A sign-in directory, played on this computer: its page lets one choose who signs in. */
+export async function openSignInDirectory({ door, people, now }: SignInDirectoryOptions) {
   const signer = tokenSigner();
   const nowSeconds = () => Math.floor(now() / 1000);
   const desk = authorizationDesk(door, people, nowSeconds);
@@ -57,5 +47,6 @@ export async function openSignInDirectory({
   const serving = await serve((request, response) => {
     answer(request, response).catch(() => response.destroy());
   });
+  /** By the key the account service checks its tokens. */
   return Object.freeze({ ...serving, publicKey: signer.publicKey });
 }

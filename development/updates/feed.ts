@@ -2,7 +2,6 @@ import { X509Certificate } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { connect } from 'node:net';
 import { FEED_PATH_PREFIX } from '../../src/main/local/updates/feed/feed-addresses.ts';
-import type { UpdateFetch } from '../../src/main/local/updates/fetching/transfer.ts';
 import { updaterSession } from '../../src/main/local/updates/fetching/updater-session.ts';
 import type { Network } from '../../src/platform/network/network.ts';
 import type { UpdateValues } from '../../src/shared/build-values.ts';
@@ -12,23 +11,10 @@ import { serve } from '../http.ts';
 import { answer, type FeedFault } from './feed-faults.ts';
 import { type FeedKeys, pinnedKeys } from './signing.ts';
 
-/** An update feed on this computer, which can do whatever an attacker in its place could. */
-export interface PlayedFeed {
-  readonly origin: string;
-  /** What a build is given that follows this feed. */
-  readonly values: UpdateValues;
-  /** Every request as it came, such as `GET channels/test/timestamp.json`. */
-  readonly requests: readonly string[];
-  /** Puts documents or files at their paths below the feed's prefix. */
-  put(files: Iterable<readonly [path: string, bytes: Uint8Array]>): void;
-  /** At the next request of the path that ends like the fault's route. */
-  misbehave(fault: FeedFault): void;
-  /** Asks as the program's own session does, but trusts this feed's certificate and no other. */
-  readonly fetch: UpdateFetch;
-  close(): Promise<void>;
-}
+export type PlayedFeed = Awaited<ReturnType<typeof openFeed>>;
 
-export async function openFeed(keys: FeedKeys): Promise<PlayedFeed> {
+/** An update feed on this computer, which can do whatever an attacker in its place could. */
+export async function openFeed(keys: FeedKeys) {
   const files = new Map<string, Buffer>();
   const requests: string[] = [];
   const waiting = faults<FeedFault>();
@@ -47,8 +33,9 @@ export async function openFeed(keys: FeedKeys): Promise<PlayedFeed> {
     answer(response, { whole, start, ranged: start > 0 }, waiting.take(routeOf(path)));
   }
 
-  return Object.freeze<PlayedFeed>({
+  return Object.freeze({
     origin,
+    /** What a build is given that follows this feed. */
     values: {
       selfUpdate: 'on',
       channel: 'test',
@@ -64,12 +51,16 @@ export async function openFeed(keys: FeedKeys): Promise<PlayedFeed> {
       testCertificateSha256: new X509Certificate(certificate.cert).fingerprint256
         .replaceAll(':', '')
         .toLowerCase(),
-    },
+    } satisfies UpdateValues,
+    /** Every request as it came, such as `GET channels/test/timestamp.json`. */
     requests,
-    put(added) {
+    /** Puts documents or files at their paths below the feed's prefix. */
+    put(added: Iterable<readonly [path: string, bytes: Uint8Array]>) {
       for (const [path, bytes] of added) files.set(path, Buffer.from(bytes));
     },
+    /** At the next request of the path that ends like the fault's route. */
     misbehave: waiting.add,
+    /** Asks as the program's own session does, but trusts this feed's certificate and no other. */
     fetch: updaterSession({
       feed: { origin },
       network: LOOPBACK,

@@ -8,16 +8,10 @@ import { LOOPBACK_ADDRESS } from '../../src/shared/contracts/local-constants.ts'
 import { freshCertificate } from '../certificate.ts';
 import { openSites, SILENT_HOST, UNTRUSTED_HOST } from './sites.ts';
 
-/** A small web of its own on this computer, with sites of every kind that a browser meets. */
-export interface PlayedWeb {
-  /** As a computer's own proxy it leads each name to its site, and no other name anywhere. */
-  readonly proxy: string;
-  /** By this the browser trusts the sites, for which no authority vouches. */
-  readonly pin: string;
-  close(): Promise<void>;
-}
+export type PlayedWeb = Awaited<ReturnType<typeof openPlayedWeb>>;
 
-export async function openPlayedWeb(): Promise<PlayedWeb> {
+/** A small web of its own on this computer, with sites of every kind that a browser meets. */
+export async function openPlayedWeb() {
   const sites = openSites();
   const answer = (request: IncomingMessage, response: ServerResponse) => {
     const url = new URL(request.url ?? '/', `https://${request.headers.host}`);
@@ -47,7 +41,9 @@ export async function openPlayedWeb(): Promise<PlayedWeb> {
   await once(proxy, 'listening');
 
   return Object.freeze({
+    /** As a computer's own proxy it leads each name to its site, and no other name anywhere. */
     proxy: `http://${LOOPBACK_ADDRESS}:${(proxy.address() as AddressInfo).port}`,
+    /** By this the browser trusts the sites, for which no authority vouches. */
     pin: spkiPinOf(new X509Certificate(certificate.cert).publicKey),
     async close() {
       proxy.close();
