@@ -162,6 +162,13 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
   xdotool('type', 'note');
   const found = () => page.value("document.querySelectorAll('.finding li').length");
   await expect.poll(found).toBe(20);
+  // What is behind it can be used at once.
+  xdotool('key', 'Escape');
+  await expect.poll(() => page.value("document.querySelector('dialog')")).toBeNull();
+  xdotool('key', 'ctrl+f');
+  await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
+  xdotool('type', 'note');
+  await expect.poll(found).toBe(20);
   // Whoever knows what they look for waits for no answer.
   xdotool('type', ' 14');
   xdotool('key', 'Return');

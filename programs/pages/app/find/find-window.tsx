@@ -102,6 +102,8 @@ function Finding(ports: FindPorts) {
             setEntered(false);
           }}
           onKeyDown={event => {
+            // The browser would only empty the field.
+            if (event.key === 'Escape') return close();
             const step = steps[event.key];
             if (step === undefined) return;
             event.preventDefault();
