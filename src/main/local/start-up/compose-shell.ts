@@ -1,20 +1,20 @@
+import { UI } from '../../../shared/texts/window-texts.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { backupFlows } from '../menus/backup-flows.ts';
+import { drawnMenu } from '../menus/drawn-menu.ts';
+import { failureSeen, watchFailedStart } from '../quit/failed-start/failed-start-watch.ts';
+import { failureSentence, showStartFailure } from '../quit/failed-start/start-failure-box.ts';
 import { personsQuit } from '../quit/persons-quit.ts';
 import type { UpdatesHere } from '../updates/updates-here.ts';
 import { comingForward } from './coming-forward.ts';
 import { composeAccountScreens } from './compose-account-screens.ts';
 import { composeApplication } from './compose-application.ts';
 import { composeDesktopShell } from './compose-desktop-shell.ts';
-import { composeFailedStart } from './compose-failed-start.ts';
-import { composeMenu } from './compose-menu.ts';
 import { composePageCalls } from './compose-page-calls.ts';
-import { composeQuit } from './compose-quit.ts';
 import { composeSettings } from './compose-settings.ts';
 import { openTray, type ProgramTray } from './compose-tray.ts';
 import { startLocalSelfUpdate, updateAtStart, updatesOfRun } from './compose-updates.ts';
 import { composeWindows } from './compose-windows.ts';
-import { mayDisconnect } from './disconnect-question.ts';
 import { type FirstCard, openFirstCard } from './first-card.ts';
 import { packageIsWhole } from './package-at-start.ts';
 import { personNotices } from './person-notices.ts';
@@ -74,11 +74,23 @@ function composeProgram(
   const application = composeApplication(ground, {
     shell: () => shell,
     notices: () => notices,
-    confirmDisconnect: () => mayDisconnect({ windows, mainWindow, gate, language: language() }),
+    confirmDisconnect: mayDisconnect,
     // No card waits for what the person answers.
     quit: () => void quit(),
   });
   const language = () => application.current().language;
+  /** The person is asked before this computer leaves the account, which also locks the workspace. */
+  async function mayDisconnect() {
+    const question = {
+      title: UI.disconnectTitle[language()],
+      message: UI.disconnectBody[language()],
+      detail: null,
+      yes: UI.disconnectButton[language()],
+      no: UI.cancel[language()],
+    };
+    const agrees = await windows.ask(question, gate.localMessageBoxSignal());
+    return agrees && mainWindow.confirmCloseOrQuit('sign-out');
+  }
   gate.installLocalPageGate(application.pageGate());
 
   const settings = composeSettings(ground, () => menu);
@@ -118,12 +130,56 @@ function composeProgram(
 
   const asked = { application, backups, settings, openAccount: forward.openAccount, quit };
   const removePageCalls = composePageCalls(ground, { ...asked, shell, pageDesktop });
-  const menu = composeMenu(ground, { ...asked, idleLock });
+  const menu = drawnMenu({
+    menus: desktop.menus,
+    options: {
+      ...asked,
+      platform: desktop.application.platform,
+      language,
+      covered: idleLock.covered,
+      removal: application.removalOffered()
+        ? { available: application.removalAvailable, open: application.openRemoval }
+        : undefined,
+    },
+  });
+  application.onState(menu.render);
+  idleLock.onChange(menu.render);
   const selfUpdate =
     updates && startLocalSelfUpdate(ground, updates, { application, idleLock, ...forward, quit });
-  composeQuit(ground, { application, shell, windows, removePageCalls, selfUpdate });
+  // From now on every quit stops all that runs, and asks the windows of both sides.
+  quitRoad.bind({
+    application,
+    stores: ground.stores,
+    updates: selfUpdate?.quitting,
+    windows: {
+      mainWindow: mainWindow.native,
+      releaseForQuit: windows.releaseForQuit,
+      holdAfterCancelledQuit() {
+        windows.holdAfterCancelledQuit();
+        shell.comeBack();
+      },
+      leaveWorkspace: shell.leave,
+      approveQuit: shell.approveQuit,
+      dispose() {
+        removePageCalls();
+        windows.dispose();
+        shell.dispose();
+      },
+    },
+  });
   tray.serve({ application, ...forward, quit, selfUpdate });
-  composeFailedStart(ground, { application, windows });
+  // Told in a box when no window tells of it.
+  watchFailedStart({
+    state: application.current,
+    onState: application.onState,
+    failureShown: () => failureSeen(windows.currentView(), windows.cover.window()),
+    show(code) {
+      const sentence = failureSentence(code, language(), application.current());
+      return showStartFailure(desktop, { sentence, language: language() });
+    },
+    end: quitRoad.endFailedStart,
+    log,
+  });
   menu.render();
   return application;
 }

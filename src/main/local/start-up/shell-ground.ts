@@ -2,6 +2,7 @@ import type { Desktop } from '../../../platform/desktop.ts';
 import type { TlsTrust } from '../../../platform/network/new-connection.ts';
 import type { PeerJudge } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
+import { LOCAL_APPLICATION_IDENTITY } from '../../../shared/identity.ts';
 import { type InterfaceLanguage, numberLocale } from '../../../shared/interface-language.ts';
 import { shellLanguageFrom } from '../../../shared/texts/shell-language.ts';
 import { startedWithTheComputer } from '../../devices/login-item/login-item.ts';
@@ -22,7 +23,6 @@ import {
 import type { QuitRoad } from '../quit/quit-road.ts';
 import type { UpdatesHere } from '../updates/updates-here.ts';
 import { openCardWindows } from './card-windows.ts';
-import { loginPlace } from './compose-login-item.ts';
 import { connectionsOfRun } from './connections-of-run.ts';
 import { openSessions } from './open-sessions.ts';
 import type { RunSettings } from './run-settings.ts';
@@ -52,6 +52,7 @@ export type ShellGround = Awaited<ReturnType<typeof openGround>>;
 export async function openGround(ports: ShellPorts) {
   const { desktop, config, log } = ports;
   const { application: app, displays } = desktop;
+  const { platform, packaged, command } = app;
   const reading = openPreferences(ports);
   // What the engine itself writes into pages, as beside a field for files, keeps its first language.
   app.holdReady(
@@ -60,22 +61,25 @@ export async function openGround(ports: ShellPorts) {
   const [pageSession, preferences] = await Promise.all([openSessions(ports), reading]);
   const stores = createSettingsStores({
     folder: app.folder('userData'),
-    packaged: app.packaged,
+    packaged,
     log,
   });
   const look = createMainWindowLook({ displays, stores });
   const build = thisBuild(ports.programFile);
+  const loginPlace = { platform, packaged, command, appId: LOCAL_APPLICATION_IDENTITY.appId };
   const startedHidden = startedWithTheComputer({
     chosen: preferences.openAtLogin(),
-    place: loginPlace(app),
+    place: loginPlace,
     argv: app.args,
   });
   return Object.freeze({
     ...ports,
-    ...connectionsOfRun(config, process.env, app.platform),
+    ...connectionsOfRun(config, process.env, platform),
     /** The session of the workspace's own pages. */
     pageSession,
     preferences,
+    /** Where the system finds the program when the person signs in to the computer. */
+    loginPlace,
     build,
     /** This build has never started here before. */
     firstStart: preferences.startedBuild() !== build.name,
