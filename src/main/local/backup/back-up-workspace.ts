@@ -25,7 +25,8 @@ export async function backUpWorkspace(
 ): Promise<BackupResult> {
   const events = operationEvents('backup', onEvent);
   events.tell('checking');
-  const code = await earlyRefusal(options, archivePath, signal);
+  const refused = await backupRefusal(options, archivePath);
+  const code = refused ?? (signal?.aborted ? 'LOCAL_BACKUP_CANCELLED' : null);
   if (code) return refusal({ code, engineCode: null });
 
   const busy = 'LOCAL_BACKUP_WORKSPACE_BUSY';
@@ -78,16 +79,14 @@ const SAVED_UNCOUNTED: BackupDone = Object.freeze({
 });
 
 /** Whatever can be known beforehand costs the person no stop of their workspace. */
-async function earlyRefusal(
+export async function backupRefusal(
   { engine, paths, recoveryRecord, recoveryConfirmed }: WorkspaceBackupOptions,
   archivePath: string,
-  signal: AbortSignal | undefined,
 ): Promise<WorkspaceOperationCode | null> {
   if (!recoveryRecord() || recoveryConfirmed?.() !== true) return 'LOCAL_BACKUP_NO_RECOVERY_KEY';
   const target = await targetRefusal(archivePath, rootsOf(paths));
   if (target) return target;
   const space = { ...rootsOf(paths), archivePath };
   const { enough } = await engine.estimateLocalWorkspaceBackup(space);
-  if (!enough) return 'LOCAL_BACKUP_NOT_ENOUGH_SPACE';
-  return signal?.aborted ? 'LOCAL_BACKUP_CANCELLED' : null;
+  return enough ? null : 'LOCAL_BACKUP_NOT_ENOUGH_SPACE';
 }

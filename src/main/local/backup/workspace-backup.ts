@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import type { EngineFacade } from '../engine/engine-facade.ts';
-import { backUpWorkspace } from './back-up-workspace.ts';
+import { backUpWorkspace, backupRefusal } from './back-up-workspace.ts';
 import {
   rootsOf,
   type WorkspaceBackupOptions,
@@ -60,6 +60,8 @@ export function createLocalWorkspaceBackups(options: WorkspaceBackupOptions) {
     },
     /** While a backup or a restore runs. */
     busy: () => running,
+    /** Why no backup can be saved there, null when one can; nothing stops for the question. */
+    backupRefusal: (archivePath: string) => backupRefusal(options, resolve(archivePath)),
     backUp: (request: OperationRequest) =>
       alone('LOCAL_BACKUP_IN_PROGRESS', request, backUpWorkspace),
     /** Whether the backup can be restored here; nothing stops for the question. */

@@ -107,6 +107,7 @@ function make() {
     createAccess: vi.fn<ApplicationFactories['createAccess']>(() => access),
     createBackups: ({ processes }) =>
       ({
+        backupRefusal: async () => null,
         async backUp() {
           await processes.stop();
           await new Promise<void>(resolve => {

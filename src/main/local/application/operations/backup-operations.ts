@@ -12,6 +12,7 @@ import {
   OPERATION_FAILED,
   refusalOf,
   resultOf,
+  SAID,
   showOperation,
 } from './shown-operation.ts';
 
@@ -38,6 +39,14 @@ export function backupOperations(
   async function run(kind: Kind, archivePath: string): Promise<void> {
     const backups = made.workspace?.backups;
     if (!backups || !workspaceOpen(core)) return;
+    if (kind === 'backup') {
+      // First of all: a recording would be stopped for nothing.
+      const refused = await backups.backupRefusal(archivePath).catch(() => OPERATION_FAILED.backup);
+      if (refused) {
+        log(`${SAID.backup.refused}: ${refused}`);
+        return showResult(kind, refused);
+      }
+    }
     const closePages = await askToClosePages(core, kind);
     // A lock may have come while the person was asked.
     if (!workspaceOpen(core)) return;
