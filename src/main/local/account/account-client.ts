@@ -1,19 +1,14 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
-import type { DocumentKind } from '../../../shared/contracts/documents-view.ts';
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import type { LoggedEvent } from '../log/event-line.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { KeyStore } from '../vault/key-store.ts';
 import type { AccountSettings } from './account-settings.ts';
+import type { vimraAccountClient } from './client/vimra-account-client.ts';
 import type { AccountCode, RateLimitKind } from './service/account-codes.ts';
 import type { TransportTo } from './service/account-http.ts';
-import type { Account, AccountExport, Deletion, Kept } from './service/answers/account-answers.ts';
-import type {
-  Computer,
-  ComputerPlatform,
-  WayBackComputer,
-} from './service/answers/computer-answers.ts';
-import type { Notice } from './service/answers/notice-answers.ts';
+import type { Kept } from './service/answers/account-answers.ts';
+import type { ComputerPlatform } from './service/answers/computer-answers.ts';
 import type { IssuedStatement } from './service/answers/signed-statement.ts';
 import type { PersonText } from './service/person-text.ts';
 
@@ -90,7 +85,7 @@ export interface ChainStart {
   readonly fresh: boolean;
 }
 
-interface KeptAccount extends Kept {
+export interface KeptAccount extends Kept {
   readonly removalRefused?: RemovalRefused;
 }
 
@@ -130,78 +125,4 @@ export interface DoorSignIn {
 }
 
 /** The client of the account service. Every call answers a coded result and none throws. */
-export interface LocalVimraAccountClient {
-  start(): Promise<{ readonly signIn: AccountSignIn | null; readonly code: AccountCode | null }>;
-  stop(): Promise<void>;
-  /** The sign-in in force, or null: not signed in, signing out, or closed. */
-  current(): AccountSignIn | null;
-  /** Told after each change is complete, never inside the call that made it. */
-  onChange(
-    listener: (signIn: AccountSignIn | null, reason: AccountChangeReason) => void,
-  ): () => void;
-  onSignInWaiting(listener: (seconds: number) => void): () => void;
-  onSignInOpeningAgain(listener: () => void): () => void;
-  onSignInBrowserOpened(listener: () => void): () => void;
-  /** The person is done in the browser; the service may still take its time. */
-  onSignInReturned(listener: () => void): () => void;
-
-  availableWays(): readonly SignInWay[];
-  lastSignInWay(): Promise<SignInWay | null>;
-  signIn(options?: SignInOptions): Promise<SignInResult>;
-  continueSignUp(invitationCode: string): Promise<SignInResult>;
-  listWayBackDevices(): Promise<AccountAnswer<readonly WayBackComputer[]> | SignInRefusal>;
-  takeWayBack(removeDeviceId: string): Promise<SignInResult>;
-  heldSignIn(): HeldSignIn | null;
-  dropHeldSignIn(): void;
-  cancelSignIn(): void;
-  /** `asNewComputer`: the next sign-in finds this computer registered with no account. */
-  signOut(options?: { readonly asNewComputer: boolean }): Promise<void>;
-  /** Signs in again to the same account; the sign-in in force holds until the new one is kept. */
-  reauthenticate(options?: Pick<SignInOptions, 'authentication'>): Promise<SignInResult>;
-
-  requestStatement(
-    audience: string,
-    windowJkt: string,
-    requestId?: string | null,
-  ): Promise<AccountStatement | AccountRefusal>;
-  signedInAs(): Promise<AccountAnswer<ShownAccount>>;
-  whoSignedIn(): Promise<AccountAnswer<SignedInPerson>>;
-  chainStart(): AccountAnswer<ChainStart>;
-  readAccount(): Promise<AccountAnswer<Account>>;
-  listNotices(): Promise<AccountAnswer<readonly Notice[]>>;
-  acceptDocument(document: DocumentKind, version: string): Promise<AccountAnswer<true>>;
-
-  listDevices(): Promise<
-    | {
-        readonly ok: true;
-        readonly value: readonly Computer[];
-        /** Absent when the service didn't say how many the account may have. */
-        readonly maxDevices?: number;
-      }
-    | AccountRefusal
-  >;
-  renameDevice(deviceId: string, name: string): Promise<AccountAnswer<true>>;
-  /**
-   * May open the browser once, when the service asks for a recent sign-in; not with `quietly`, for a
-   * removal that the person doesn't wait for.
-   */
-  removeDevice(
-    deviceId: string,
-    options?: { readonly quietly: boolean },
-  ): Promise<AccountAnswer<true>>;
-  /** Reports that the person confirmed this computer's registration. */
-  confirmThisComputer(): Promise<AccountAnswer<true>>;
-
-  /** Both take `DELETION_WORD`. This one may open the browser once. */
-  endAccount(confirm: string): Promise<AccountAnswer<Deletion>>;
-  /** For a suspended account, which has no session: this computer's key alone asks. */
-  endAccountByDevice(confirm: string): Promise<AccountAnswer<Deletion>>;
-  /** Calls a waiting deletion off, and removes another computer with it where one is named. */
-  keepAccount(options?: {
-    readonly removeDeviceId?: string | undefined;
-  }): Promise<
-    AccountAnswer<KeptAccount> | (AccountRefusal & { readonly removalRefused?: RemovalRefused })
-  >;
-  /** May open the browser once. */
-  exportAccount(): Promise<AccountAnswer<AccountExport>>;
-}
+export type LocalVimraAccountClient = ReturnType<typeof vimraAccountClient>;

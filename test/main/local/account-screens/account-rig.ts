@@ -81,7 +81,7 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
   };
   const DONE = { ok: true, value: true } as const;
 
-  const client: ScreensClient = {
+  const client: { -readonly [Call in keyof ScreensClient]: ScreensClient[Call] } = {
     current: () => (account.signedIn ? signIn : null),
     onChange: changes.add,
     onSignInBrowserOpened: browserOpened.add,

@@ -205,7 +205,8 @@ describe('a sign-in that the service holds', () => {
   it('hears no list of computers that an earlier sign-in asked for', async () => {
     const run = make();
     let answer = (_: SignInRefusal) => {};
-    run.account.listWayBackDevices = () => new Promise(resolve => (answer = resolve));
+    const listWayBackDevices = () => new Promise(resolve => (answer = resolve));
+    Object.assign(run.account, { listWayBackDevices });
     for (const until of [60_000, 90_000]) {
       const ask = held('way-back', run.clock.elapsed() + until);
       run.account.refuseNext('signIn', { ok: false, code: 'device-limit-reached', held: ask });

@@ -1,43 +1,31 @@
+import type { DocumentKind } from '../../../../shared/contracts/documents-view.ts';
 import { isUuid } from '../../../../shared/strict-read.ts';
 import { within } from '../../../../shared/timers.ts';
 import type {
   AccountAnswer,
   AccountRefusal,
-  LocalVimraAccountClient,
+  ChainStart,
+  KeptAccount,
   RemovalRefused,
 } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
 import { type AccountCode, DELETION_WORD } from '../service/account-codes.ts';
 import type { ServiceOutcome } from '../service/account-service.ts';
 import type { Deletion } from '../service/answers/account-answers.ts';
+import type { Computer } from '../service/answers/computer-answers.ts';
 import type { Attempts } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
+import type { Reauthenticate } from './new-chain.ts';
 import { readOptions } from './options.ts';
 import type { SessionCall, WithSession } from './session-routes.ts';
-
-type AccountActions = Pick<
-  LocalVimraAccountClient,
-  | 'readAccount'
-  | 'listNotices'
-  | 'acceptDocument'
-  | 'chainStart'
-  | 'listDevices'
-  | 'renameDevice'
-  | 'removeDevice'
-  | 'confirmThisComputer'
-  | 'endAccount'
-  | 'endAccountByDevice'
-  | 'keepAccount'
-  | 'exportAccount'
->;
 
 /** What the person does with the account and its computers. */
 export function accountActions(
   core: ClientCore,
   withSession: WithSession,
-  reauthenticate: LocalVimraAccountClient['reauthenticate'],
+  reauthenticate: Reauthenticate,
   attempts: Pick<Attempts, 'nextCancel'>,
-): AccountActions {
+) {
   const { keeper, log, service } = core;
   let confirmedDeviceId: string | null = null;
 
@@ -93,16 +81,16 @@ export function accountActions(
       return answer;
     },
     listNotices: () => withSession(({ key, token }) => service.listNotices(key, token)),
-    acceptDocument: (document, version) =>
+    acceptDocument: (document: DocumentKind, version: string) =>
       withSession(({ key, token }) => service.acceptDocument(key, token, document, version)),
-    chainStart() {
+    chainStart(): AccountAnswer<ChainStart> {
       const record = core.record();
       if (record === null) return failed(core.closed() ? 'closed' : 'not-signed-in');
       const { deletionDueAt, chainStartFresh: fresh } = record;
       return { ok: true, value: Object.freeze({ deletionDueAt, fresh }) };
     },
 
-    async listDevices() {
+    async listDevices(): Promise<ListedDevices | AccountRefusal> {
       const answer = await withSession(({ key, token }) => service.listDevices(key, token));
       if (!answer.ok) return answer;
       const { devices: value, maxDevices } = answer.value;
@@ -110,9 +98,13 @@ export function accountActions(
       log({ event: 'answer-member-unread', code: 'max-devices' });
       return { ok: true, value };
     },
-    renameDevice: (deviceId, name) =>
+    renameDevice: (deviceId: string, name: string) =>
       withSession(({ key, token }) => service.renameDevice(key, token, deviceId, name)),
-    removeDevice(deviceId, { quietly } = { quietly: false }) {
+    /**
+     * May open the browser once, when the service asks for a recent sign-in; not with `quietly`, for a
+     * removal that the person doesn't wait for.
+     */
+    removeDevice(deviceId: string, { quietly } = { quietly: false }) {
       const ask = quietly ? withSession<true> : withFreshSignIn<true>;
       return ask(async ({ key, token, record, generation }) => {
         const removed = await service.removeDevice(key, token, deviceId);
@@ -122,7 +114,8 @@ export function accountActions(
         return removed;
       });
     },
-    async confirmThisComputer() {
+    /** Reports that the person confirmed this computer's registration. */
+    async confirmThisComputer(): Promise<AccountAnswer<true>> {
       const record = core.record();
       if (record === null) return failed(core.closed() ? 'closed' : 'not-signed-in');
       const { deviceId, chainStartProvisional } = record;
@@ -139,13 +132,15 @@ export function accountActions(
       return answer;
     },
 
-    async endAccount(confirm) {
+    /** This one and the next take `DELETION_WORD`. This one may open the browser once. */
+    async endAccount(confirm: string): Promise<AccountAnswer<Deletion>> {
       if (confirm !== DELETION_WORD) return failed('invalid-request');
       return withFreshSignIn(({ key, token, generation }) =>
         endedWith(service.deleteAccount(key, token), generation),
       );
     },
-    async endAccountByDevice(confirm) {
+    /** For a suspended account, which has no session: this computer's key alone asks. */
+    async endAccountByDevice(confirm: string): Promise<AccountAnswer<Deletion>> {
       if (confirm !== DELETION_WORD) return failed('invalid-request');
       if (core.closed()) return failed('closed');
       if (!core.network.isOnline()) return failed('offline');
@@ -157,7 +152,10 @@ export function accountActions(
         return outcome.ok ? { ok: true, value: outcome.value } : core.failureOf(outcome);
       });
     },
-    async keepAccount(options) {
+    /** Calls a waiting deletion off, and removes another computer with it where one is named. */
+    async keepAccount(options?: {
+      readonly removeDeviceId?: string | undefined;
+    }): Promise<AccountAnswer<KeptAccount> | KeepRefusal> {
       const request = readOptions(options, { removeDeviceId: isUuid });
       if (request === null) return failed('invalid-request');
       const { answer, refusedWith } = await keep(request.removeDeviceId ?? null);
@@ -174,6 +172,7 @@ export function accountActions(
         ? { ok: true, value: Object.freeze({ ...alone.value, removalRefused }) }
         : Object.freeze({ ...alone, removalRefused });
     },
+    /** May open the browser once. */
     exportAccount: () =>
       withFreshSignIn(async ({ key, token, record }) => {
         const copy = await service.exportAccount(key, token);
@@ -181,6 +180,17 @@ export function accountActions(
         return foreign ? { ok: false, kind: 'failed', reason: 'invalid-answer', sent: true } : copy;
       }),
   };
+}
+
+interface ListedDevices {
+  readonly ok: true;
+  readonly value: readonly Computer[];
+  /** Absent when the service didn't say how many the account may have. */
+  readonly maxDevices?: number;
+}
+
+interface KeepRefusal extends AccountRefusal {
+  readonly removalRefused?: RemovalRefused;
 }
 
 const NOT_SENT = Object.freeze({ ok: false, kind: 'failed', reason: 'aborted', sent: false });

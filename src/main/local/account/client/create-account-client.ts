@@ -1,4 +1,4 @@
-import type { LocalVimraAccountClient, VimraAccountClientOptions } from '../account-client.ts';
+import type { VimraAccountClientOptions } from '../account-client.ts';
 import { runBrowserSignIn } from '../browser/browser-sign-in.ts';
 import { runMicrosoftSignIn } from '../browser/microsoft-sign-in.ts';
 import { safeAccountLog } from '../service/account-log.ts';
@@ -12,9 +12,7 @@ import type { AccountClientPorts } from './client-core.ts';
 import { thisComputer } from './this-computer.ts';
 import { vimraAccountClient } from './vimra-account-client.ts';
 
-export function createVimraAccountClient(
-  options: VimraAccountClientOptions,
-): LocalVimraAccountClient {
+export function createVimraAccountClient(options: VimraAccountClientOptions) {
   return vimraAccountClient(accountClientPorts(options));
 }
 

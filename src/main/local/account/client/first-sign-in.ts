@@ -1,6 +1,6 @@
 import { isInvitationCodeShape, isSignInWay } from '../../../../shared/sign-in-ways.ts';
 import { oneOf } from '../../../../shared/strict-read.ts';
-import type { AccountRefusal, LocalVimraAccountClient } from '../account-client.ts';
+import type { AccountRefusal, SignInOptions, SignInResult } from '../account-client.ts';
 import { failed, storageCodeOf } from '../account-failures.ts';
 import type { Authentication } from '../browser/sign-in-results.ts';
 import { pinWayBackBySignInOffered } from '../service/account-ways.ts';
@@ -19,8 +19,8 @@ export function firstSignIn(
   attempts: Attempts,
   held: HeldSignIns,
   present: PresentSignIn,
-): LocalVimraAccountClient['signIn'] {
-  return async options => {
+) {
+  return async (options?: SignInOptions): Promise<SignInResult> => {
     const request = signInRequestOf(options);
     if (request === null) return failed('invalid-request');
     const { way, authentication, invitationCode } = request;

@@ -1,7 +1,8 @@
 import { isInvitationCodeShape } from '../../../../shared/sign-in-ways.ts';
 import { isUuid } from '../../../../shared/strict-read.ts';
-import type { HeldSignIn, LocalVimraAccountClient, SignInResult } from '../account-client.ts';
+import type { AccountAnswer, HeldSignIn, SignInRefusal, SignInResult } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
+import type { WayBackComputer } from '../service/answers/computer-answers.ts';
 import type { Attempt, Attempts } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
 import type { CompleteSignIn } from './completion.ts';
@@ -9,18 +10,13 @@ import { type HeldSignIns, withHeld } from './held-sign-ins.ts';
 import type { PendingSignIn } from './pending-sign-in.ts';
 import type { PresentSignIn } from './presentation.ts';
 
-type HeldSteps = Pick<
-  LocalVimraAccountClient,
-  'continueSignUp' | 'listWayBackDevices' | 'takeWayBack'
->;
-
 /** Goes on with the held sign-in, without the browser. */
 export function heldSteps(
   core: ClientCore,
   attempts: Attempts,
   held: HeldSignIns,
   { present, complete }: { readonly present: PresentSignIn; readonly complete: CompleteSignIn },
-): HeldSteps {
+) {
   const { log, network } = core;
 
   function expired() {
@@ -65,7 +61,7 @@ export function heldSteps(
   }
 
   return {
-    async continueSignUp(invitationCode) {
+    async continueSignUp(invitationCode: string): Promise<SignInResult> {
       const { next = 'invitation-code' } = held.held() ?? {};
       if (!isInvitationCodeShape(invitationCode) || next !== 'invitation-code') {
         return failed('invalid-request');
@@ -73,7 +69,7 @@ export function heldSteps(
       return goOn(next, (attempt, pending) => present(attempt, pending, { invitationCode }));
     },
 
-    async listWayBackDevices() {
+    async listWayBackDevices(): Promise<AccountAnswer<readonly WayBackComputer[]> | SignInRefusal> {
       if (core.closed()) return failed('closed');
       const asked = held.held();
       if (asked === null) return failed('sign-in-needed');
@@ -102,7 +98,7 @@ export function heldSteps(
       });
     },
 
-    async takeWayBack(removeDeviceId) {
+    async takeWayBack(removeDeviceId: string): Promise<SignInResult> {
       const asked = held.held();
       const listed = asked?.next === 'way-back' && asked.removable.includes(removeDeviceId);
       if (!isUuid(removeDeviceId) || (asked !== null && !listed)) return failed('invalid-request');

@@ -1,5 +1,5 @@
 import { oneOf } from '../../../../shared/strict-read.ts';
-import type { LocalVimraAccountClient, SignInResult } from '../account-client.ts';
+import type { SignInOptions, SignInResult } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
 import { doorOfAccountWay, signInCanBeFresh } from '../service/account-ways.ts';
 import type { Attempt, Attempts } from './attempts.ts';
@@ -9,12 +9,13 @@ import { chainOf, endUnkept, namesAnotherComputer, signInResult } from './comple
 import type { HeldSignIns } from './held-sign-ins.ts';
 import { readOptions } from './options.ts';
 
-/** Signs in again to the same account: a new chain of sessions takes the place of the earlier. */
-export function newChain(
-  core: ClientCore,
-  attempts: Attempts,
-  held: HeldSignIns,
-): LocalVimraAccountClient['reauthenticate'] {
+export type Reauthenticate = ReturnType<typeof newChain>;
+
+/**
+ * Signs in again to the same account: a new chain of sessions takes the place of the earlier, which
+ * holds until the new one is kept.
+ */
+export function newChain(core: ClientCore, attempts: Attempts, held: HeldSignIns) {
   const { keeper, log, scheduler } = core;
 
   async function reauthenticate(attempt: Attempt): Promise<SignInResult> {
@@ -63,7 +64,7 @@ export function newChain(
     return signInResult(core.current(), attempt.authentication, authTime, started.value);
   }
 
-  return async options => {
+  return async (options?: Pick<SignInOptions, 'authentication'>): Promise<SignInResult> => {
     const request = readOptions(options, { authentication: oneOf(['fresh']) });
     if (request === null) return failed('invalid-request');
     held.drop('superseded');

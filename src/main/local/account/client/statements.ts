@@ -1,4 +1,4 @@
-import type { LocalVimraAccountClient } from '../account-client.ts';
+import type { AccountRefusal, AccountStatement } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
 import { isApplicationName, isRequestId, isThumbprint } from '../service/text-forms.ts';
 import type { ClientCore } from './client-core.ts';
@@ -7,16 +7,17 @@ import type { WithSession } from './session-routes.ts';
 const WINDOW_MS = 60_000;
 
 /** Statements for the backend and hosted windows, within this computer's own limits. */
-export function statementRequests(
-  core: ClientCore,
-  withSession: WithSession,
-): LocalVimraAccountClient['requestStatement'] {
+export function statementRequests(core: ClientCore, withSession: WithSession) {
   const { log, scheduler, settings } = core;
   const { statementsPerMinute, statementsInFlight } = settings.timing;
   let window = { startMs: Number.NEGATIVE_INFINITY, count: 0 };
   let inFlight = 0;
 
-  return async (audience, windowJkt, requestId = null) => {
+  return async (
+    audience: string,
+    windowJkt: string,
+    requestId: string | null = null,
+  ): Promise<AccountStatement | AccountRefusal> => {
     if (core.closed()) return failed('closed');
     const wellFormed =
       isApplicationName(audience) &&

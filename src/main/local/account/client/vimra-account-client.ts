@@ -1,5 +1,4 @@
 import { singleFlight } from '../../../../shared/queues.ts';
-import type { LocalVimraAccountClient } from '../account-client.ts';
 import { failed, storageCodeOf } from '../account-failures.ts';
 import { accountActions } from './account-actions.ts';
 import { createAttempts } from './attempts.ts';
@@ -16,7 +15,7 @@ import { statementRequests } from './statements.ts';
 import { resumeStoredSignIn } from './stored-sign-in.ts';
 
 /** The one object through which the program reaches the person's account. */
-export function vimraAccountClient(ports: AccountClientPorts): LocalVimraAccountClient {
+export function vimraAccountClient(ports: AccountClientPorts) {
   const core = clientCore(ports);
   const { current, deviceKeys, heard, inForce, keeper, lastWay, log, power } = core;
   const powerReleases = [power?.onSuspend(keeper.suspend), power?.onResume(keeper.resume)];
@@ -49,7 +48,7 @@ export function vimraAccountClient(ports: AccountClientPorts): LocalVimraAccount
     held.drop('cancelled');
   }
 
-  return Object.freeze<LocalVimraAccountClient>({
+  return Object.freeze({
     start,
     async stop() {
       if (core.closed()) return;
@@ -64,11 +63,14 @@ export function vimraAccountClient(ports: AccountClientPorts): LocalVimraAccount
       log({ event: 'stopped' });
     },
 
+    /** The sign-in in force, or null: not signed in, signing out, or closed. */
     current,
+    /** Told after each change is complete, never inside the call that made it. */
     onChange: heard.change.add,
     onSignInWaiting: heard.waiting.add,
     onSignInOpeningAgain: heard.openingAgain.add,
     onSignInBrowserOpened: heard.browserOpened.add,
+    /** The person is done in the browser; the service may still take its time. */
     onSignInReturned: heard.returned.add,
     availableWays: () => core.availableWays,
     lastSignInWay: async () => (core.closed() ? null : lastWay.read()),
@@ -79,6 +81,7 @@ export function vimraAccountClient(ports: AccountClientPorts): LocalVimraAccount
     dropHeldSignIn: () => held.drop('dropped'),
     cancelSignIn,
     reauthenticate,
+    /** `asNewComputer`: the next sign-in finds this computer registered with no account. */
     async signOut({ asNewComputer } = { asNewComputer: false }) {
       if (core.closed()) return;
       cancelSignIn();
