@@ -1,15 +1,6 @@
 /** Names and values in turn, as they came: case, order and repetitions kept. */
 export type RawHeaders = readonly string[];
 
-/** Every value of the header, whose name is given in lower case. */
-function headerValues(headers: RawHeaders, name: string): string[] {
-  const values: string[] = [];
-  eachHeader(headers, (lowerName, _, value) => {
-    if (lowerName === name) values.push(value);
-  });
-  return values;
-}
-
 /**
  * The header's one value, undefined without it, and null when it is repeated: two values could
  * be read one way here and another way behind us.
@@ -39,10 +30,11 @@ export function withoutHeaders(
 
 /** The names that a message's own "connection" headers declare as meant for one hop only. */
 export function connectionListed(headers: RawHeaders): ReadonlySet<string> {
-  const values = headerValues(headers, 'connection');
-  if (values.length === 0) return NONE;
-  const names = values.flatMap(value => value.split(','));
-  return new Set(names.map(name => name.trim().toLowerCase()).filter(name => name !== ''));
+  const names: string[] = [];
+  eachHeader(headers, (lowerName, _, value) => {
+    if (lowerName === 'connection') names.push(...value.toLowerCase().split(','));
+  });
+  return new Set(names.map(name => name.trim()).filter(name => name !== ''));
 }
 
 /** What is said to the next one on the way and never handed on. */
@@ -78,4 +70,3 @@ export function headerLines(headers: RawHeaders): string {
 }
 
 const LINE_BREAK = /[\r\n]/;
-const NONE: ReadonlySet<string> = new Set();

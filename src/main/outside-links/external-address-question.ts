@@ -9,11 +9,6 @@ import { externalAddressKind } from './outside-address.ts';
 /** `not-asked`: it is no plain mail or phone address, so not for this question to decide. */
 export type ExternalAddressAnswer = 'open' | 'refuse' | 'not-asked';
 
-/** Asks the person before a page hands an address to their mail or phone program. */
-export interface ExternalAddressQuestion {
-  ask(sender: Page, address: unknown): Promise<ExternalAddressAnswer>;
-}
-
 const OPEN = 0;
 const CANCEL = 1;
 const SHOWN_MAX = 200;
@@ -22,6 +17,9 @@ const QUESTIONS = {
   phone: { message: UI.externalAskPhone, again: UI.externalAgainPhone },
 };
 
+export type ExternalAddressQuestion = ReturnType<typeof createExternalAddressQuestion>;
+
+/** Asks the person before a page hands an address to their mail or phone program. */
 export function createExternalAddressQuestion({
   desktop: { windows, dialogs },
   gate,
@@ -30,7 +28,7 @@ export function createExternalAddressQuestion({
   readonly desktop: Pick<PageDesktop, 'windows' | 'dialogs'>;
   readonly gate: Pick<PageGate, 'pageProgramLaunchRefused'>;
   readonly language: () => InterfaceLanguage;
-}): ExternalAddressQuestion {
+}) {
   const neverAsked = new Set<keyof typeof QUESTIONS>();
   let isOpen = false;
 

@@ -6,7 +6,6 @@ import { guardedAsync, type Log } from '../../shared/guarded.ts';
 import { serialQueue } from '../../shared/queues.ts';
 import { steadyWrite } from '../../shared/steady-write.ts';
 import { type Fields, isRecord, parseJson } from '../../shared/strict-read.ts';
-import type { Clock } from '../../shared/timers.ts';
 import { LocalShellProfileError } from './shell-profile-error.ts';
 
 type StoreName =
@@ -65,12 +64,11 @@ interface SettingsStorePorts {
   readonly packaged: boolean;
   readonly log: Log;
   readonly writeFile?: ((file: string, text: string) => Promise<void>) | undefined;
-  readonly clock?: Clock | undefined;
 }
 
 /** The small settings of everything that faces a page, in one file for each name. */
 export function createSettingsStores(ports: SettingsStorePorts) {
-  const { folder, packaged, log, writeFile = writeFileAtomic, clock } = ports;
+  const { folder, packaged, log, writeFile = writeFileAtomic } = ports;
   const opened = new Map<StoreName, { readonly key: string; readonly store: SettingsStore }>();
   const writes = serialQueue();
 
@@ -90,7 +88,6 @@ export function createSettingsStores(ports: SettingsStorePorts) {
     });
     const write = steadyWrite({
       queue: writes,
-      clock,
       write() {
         isWaiting = false;
         return writeFile(path, `${JSON.stringify(store.store)}\n`);

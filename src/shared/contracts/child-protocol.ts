@@ -1,4 +1,12 @@
-import { isBoolean, isCode, isRecord, text, WITHOUT_CONTROLS, whole } from '../strict-read.ts';
+import {
+  isBoolean,
+  isCode,
+  isPlainRecord,
+  isRecord,
+  text,
+  WITHOUT_CONTROLS,
+  whole,
+} from '../strict-read.ts';
 
 /** What the main side and a local program say to each other on the program's message port. */
 export const MESSAGE = Object.freeze({
@@ -71,7 +79,7 @@ const isPingId = whole(Number.MIN_SAFE_INTEGER);
  * programs may say more than this side reads; a known member of a wrong form gives null.
  */
 export function parseChildMessage(raw: unknown): ChildMessage | null {
-  if (!isRecord(raw) || raw instanceof Uint8Array) return null;
+  if (!isPlainRecord(raw)) return null;
   const { type, port, endpoint, id, ok, code } = raw;
   switch (type) {
     case MESSAGE.ready: {

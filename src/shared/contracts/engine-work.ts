@@ -1,7 +1,7 @@
 import {
   type Fields,
   isCode,
-  isRecord,
+  isPlainRecord,
   listOf,
   oneOf,
   readMembers,
@@ -112,7 +112,7 @@ type WorkerMessage =
 
 /** Reads one message of the worker; whatever breaks its form is dropped as null. */
 export function parseWorkerMessage(raw: unknown): WorkerMessage | null {
-  if (!isPlainFields(raw) || !isWorkId(raw.id)) return null;
+  if (!isPlainRecord(raw) || !isWorkId(raw.id)) return null;
   const { type, id } = raw;
   switch (type) {
     case ENGINE_WORK_MESSAGE.progress: {
@@ -120,7 +120,7 @@ export function parseWorkerMessage(raw: unknown): WorkerMessage | null {
       return progress && Object.freeze({ type, id, ...progress });
     }
     case ENGINE_WORK_MESSAGE.done:
-      return isPlainFields(raw.result) ? Object.freeze({ type, id, result: raw.result }) : null;
+      return isPlainRecord(raw.result) ? Object.freeze({ type, id, result: raw.result }) : null;
     case ENGINE_WORK_MESSAGE.failed: {
       // The operation has ended, whatever else the message holds: its caller must not wait on.
       const space = workSpaceOf(raw.space);
@@ -148,12 +148,12 @@ function readProgress(raw: Fields): WorkProgress | null {
 
 const areVolumes = listOf(
   (volume): volume is VolumeSpace =>
-    isPlainFields(volume) && isCount(volume.neededBytes) && isCount(volume.availableBytes),
+    isPlainRecord(volume) && isCount(volume.neededBytes) && isCount(volume.availableBytes),
   MAX_SPACE_VOLUMES,
 );
 
 export function workSpaceOf(value: unknown): SpaceReport | null {
-  if (!isPlainFields(value) || !areVolumes(value.volumes) || value.volumes.length === 0)
+  if (!isPlainRecord(value) || !areVolumes(value.volumes) || value.volumes.length === 0)
     return null;
   return Object.freeze({
     volumes: Object.freeze(
@@ -162,8 +162,4 @@ export function workSpaceOf(value: unknown): SpaceReport | null {
       ),
     ),
   });
-}
-
-function isPlainFields(value: unknown): value is Fields {
-  return isRecord(value) && !(value instanceof Uint8Array);
 }

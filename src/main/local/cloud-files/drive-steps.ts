@@ -14,15 +14,10 @@ import { runGooglePick } from './google-pick.ts';
 import { runOneDriveConnect } from './onedrive-connect.ts';
 
 /** What the person does in their browser: signing in to OneDrive, or picking files at Google. */
-interface DriveSteps {
-  connect(ask: FilesAsk<'connect'>, limitAtMs: number): Promise<FilesReply<'connect'>>;
-  pick(ask: FilesAsk<'pick'>, limitAtMs: number): Promise<FilesReply<'pick'>>;
-}
-
 export function driveSteps(
   { inBrowser, refuse, atStart, keep, read }: ConnectionGround<StoredAccount, TokenAsk>,
   { microsoft, google }: Pick<FilesSettings, ConnectionProvider>,
-): DriveSteps {
+) {
   /** The directory of the connected work account, in which others share files with it. */
   async function sharingDirectory(): Promise<
     Outcome<{ readonly directoryId: string | null }, ConnectionCode>
@@ -37,8 +32,8 @@ export function driveSteps(
     return atStart(provider, null) ?? { ok: true, directoryId };
   }
 
-  return Object.freeze<DriveSteps>({
-    async connect(ask, limitAtMs) {
+  return Object.freeze({
+    async connect(ask: FilesAsk<'connect'>, limitAtMs: number): Promise<FilesReply<'connect'>> {
       const { provider, grant } = ask;
       const refusal = atStart(provider, missingFor(microsoft));
       if (refusal) return refusal;
@@ -59,7 +54,7 @@ export function driveSteps(
       });
     },
 
-    async pick(ask, limitAtMs) {
+    async pick(ask: FilesAsk<'pick'>, limitAtMs: number): Promise<FilesReply<'pick'>> {
       const { provider, mimeTypes } = ask;
       const refusal = atStart(provider, missingFor(google));
       if (refusal) return refusal;

@@ -8,7 +8,7 @@ import {
   type TransportAnswer,
   type TransportRequest,
 } from './account-http.ts';
-import type { EdgeFamily, ProofKey, ServiceOutcome, UnansweredCall } from './account-service.ts';
+import type { ProofKey, ServiceOutcome, UnansweredCall } from './account-service.ts';
 import { buildDeviceProof } from './device-proof.ts';
 import { edgeHolds } from './edge-holds.ts';
 import { parseJsonObject } from './encoding.ts';
@@ -36,22 +36,16 @@ export interface ServiceCall<Value> {
   readonly signal?: AbortSignal | undefined;
 }
 
-/** Speaks with the service: proves each request, and learns its nonce and clock from the answers. */
-interface ServiceExchange {
-  call<Value>(key: ProofKey, call: ServiceCall<Value>): Promise<ServiceOutcome<Value>>;
-  edgeHoldSeconds(family: EdgeFamily): number | null;
-  serviceTimeMs(): number;
-}
-
 /** A clock that is less wrong than this is not why a proof was refused. */
 const OFFSET_RETRY_THRESHOLD_MS = 20_000;
 
+/** Speaks with the service: proves each request, and learns its nonce and clock from the answers. */
 export function serviceExchange({
   origin,
   transport,
   timeoutMs,
   clock: { now, elapsed },
-}: ServiceExchangeOptions): ServiceExchange {
+}: ServiceExchangeOptions) {
   const holds = edgeHolds(now);
   let latestNonce: string | null = null;
   let learned = { offsetMs: 0, clockBeganMs: 0 };

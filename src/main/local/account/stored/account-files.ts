@@ -16,13 +16,16 @@ interface AccountFilesOptions {
   readonly directory: string;
   readonly keyStore: KeyStore;
   readonly installationId: string;
-  readonly now?: (() => number) | undefined;
-  readonly platform?: NodeJS.Platform | undefined;
 }
 
 /** One for a run: its first use sweeps what an interrupted write left in the folder. */
-export function accountFiles({ now = Date.now, ...options }: AccountFilesOptions): AccountFiles {
-  return sealedFolder({ ...options, now, format: 'kelvora-account-sealed', files: ACCOUNT_FILES });
+export function accountFiles(options: AccountFilesOptions): AccountFiles {
+  return sealedFolder({
+    ...options,
+    now: Date.now,
+    format: 'kelvora-account-sealed',
+    files: ACCOUNT_FILES,
+  });
 }
 
 type StoredSecret<Value, Fault> =

@@ -45,8 +45,6 @@ export interface ConnectionStoreOptions {
   readonly directory: string;
   readonly installationId: string;
   readonly keyStore: KeyStore;
-  readonly now?: (() => number) | undefined;
-  readonly platform?: NodeJS.Platform | undefined;
   /** Runs once a file is on the disk and before anybody can see it under its name. */
   readonly beforePublish?: ((provider: ConnectionProvider) => void | Promise<void>) | undefined;
 }
@@ -64,15 +62,7 @@ type StoreFailure =
 /** Touches no disk until it is used. */
 export function createConnectionStore<Connection extends StoredAccount>(
   { word, keyPurpose, readRecord }: Stored<Connection>,
-  {
-    directory,
-    installationId,
-    keyStore,
-    now = Date.now,
-    platform,
-    beforePublish,
-    ...keys
-  }: ConnectionStoreOptions,
+  { directory, installationId, keyStore, beforePublish, ...keys }: ConnectionStoreOptions,
 ) {
   const refuse = (reason: StoreFailure): never => {
     throw new ConnectionStoreError(word, reason);
@@ -143,12 +133,11 @@ export function createConnectionStore<Connection extends StoredAccount>(
         installationId,
         record,
         refreshToken === null ? [] : [refreshToken],
-        now(),
+        Date.now(),
       );
       try {
         await makeFolderDurably(directory);
         await writeFileAtomic(target, text, {
-          platform,
           async beforePublish() {
             await beforePublish?.(provider);
             if (!takesPlace()) refuse('write');
@@ -169,7 +158,7 @@ export function createConnectionStore<Connection extends StoredAccount>(
       const target = file(provider);
       try {
         await rm(target, { force: true });
-        await unlessMissing(flushFolder(directory, platform), null);
+        await unlessMissing(flushFolder(directory), null);
       } catch {
         refuse('remove');
       }
