@@ -12,11 +12,16 @@ it.each([
 });
 
 it.each([
-  ['כותרת\n\nארנונה (הוראת קבע, Visa)', 'rtl'],
-  ['أدوية أمي\nMetformin 850 mg 1 حبة', 'rtl'],
-  ['Metformin 850 mg 1 حبة', 'auto'],
-  ['כותרת\n5 - 3', 'auto'],
-  ['כותרת\nTitle', 'auto'],
-])('%j is written from %s', (text, direction) => {
-  expect(ownDirection(text).dir).toBe(direction);
+  ['כותרת\n\nארנונה (הוראת קבע, Visa)', 'rtl', 'right'],
+  ['أدوية أمي\nMetformin 850 mg 1 حبة\n054-1234567', 'rtl', 'right'],
+  ['أم خالد\n350\numkhaled@gmail.com\n', 'rtl', 'right'],
+  ['Metformin 850 mg 1 حبة', 'auto', 'left'],
+  // These would be turned around.
+  ['כותרת\n5 - 3', 'auto', 'right'],
+  ['כותרת\nTitle.', 'auto', 'right'],
+  // These would be hard to read.
+  ['כותרת\nif (one) {\n  two', 'auto', undefined],
+  [`כותרת\n${'many words '.repeat(9)}`, 'auto', undefined],
+])('%j is written as %s text, on the %s', (text, dir, textAlign) => {
+  expect(ownDirection(text)).toEqual({ dir, style: { textAlign } });
 });

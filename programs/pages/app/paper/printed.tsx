@@ -38,9 +38,9 @@ export function Printed() {
   useChanges(printed.onChange);
   const now = printed.now();
   if (now === NOTHING) return null;
-  const { dir } = ownDirection('text' in now ? now.text : '');
+  const { dir, style } = ownDirection('text' in now ? now.text : '');
   return (
-    <div class="printed" aria-hidden="true">
+    <div class="printed" style={style} aria-hidden="true">
       {'picture' in now ? (
         <img src={now.picture} alt="" />
       ) : (

@@ -16,12 +16,12 @@ export const IN_BRACKETS =
 
 /** What a text looks like on paper; its lines run as they do where it is written. */
 export function textDocument(text: string): string {
-  const { dir = 'auto' } = ownDirection(text);
+  const { dir = 'auto', style } = ownDirection(text);
   const inner = (line: string) => escaped(line).replace(IN_BRACKETS, '<bdi>$1</bdi>');
   const lines = text.split('\n').map(line => `<p dir="${dir}">${inner(line)}</p>`);
   return `<!doctype html><meta charset="utf-8"><title></title>
 <style>
-body { margin: 0; font: 11pt/1.5 ${FONTS}; }
+body { margin: 0; font: 11pt/1.5 ${FONTS}; text-align: ${style?.textAlign ?? 'start'}; }
 p { min-height: 1.5em; margin: 0; overflow-wrap: anywhere; white-space: pre-wrap; }
 </style>${lines.join('')}`;
 }

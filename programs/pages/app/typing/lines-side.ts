@@ -15,20 +15,24 @@ export function linesSide(text: string): 'left' | 'right' | undefined {
   return common;
 }
 
-/** One that begins from the left in any case. */
-const LEFT_LINE = /^[^\p{Script=Hebrew}\p{Script=Arabic}\n]+$/mu;
+/** Read the same from either side: one number, or words with no sign before or behind them. */
+const ALIKE = /^(?:\p{L}(?:.*[\p{L}\d])?|\d+(?:[-.,:/]\d+)*)?$/u;
+/** A paragraph, or a line that is set in, as code is: from the right nobody reads it with ease. */
+const PASSAGE = /^(?=\t| {2}|(?:\S+ ){12}).*\p{L}/u;
 
 /**
  * For a text in any language. An empty one begins as its page does. What begins in Hebrew or Arabic goes
- * on from the right though a line has another word first, as the name of a medicine. Line by line the
- * browser would also turn the brackets around in one after an empty line.
+ * on from the right though a line has another word first, as the name of a medicine, or is an address.
+ * Line by line the browser would also turn the brackets around in one after an empty line.
  */
 export function ownDirection(text: string) {
   if (text === '') return {};
   const [first = ''] = /\p{L}/u.exec(text) ?? [];
-  const isFromRight = RIGHT_TO_LEFT.test(first) && !LEFT_LINE.test(text);
+  const others = text.split('\n').filter(line => !RIGHT_TO_LEFT.test(line));
+  const isFromRight = RIGHT_TO_LEFT.test(first) && !others.some(line => PASSAGE.test(line));
+  const isAlike = others.every(line => ALIKE.test(line.trim()));
   return {
-    dir: isFromRight ? ('rtl' as const) : ('auto' as const),
+    dir: isFromRight && isAlike ? ('rtl' as const) : ('auto' as const),
     style: { textAlign: isFromRight ? ('right' as const) : linesSide(text) },
   };
 }
