@@ -8,9 +8,9 @@ import type {
 } from '../shared/contracts/local-window-contract.ts';
 import { INTERFACE_LANGUAGES } from '../shared/interface-language.ts';
 import { LANGUAGE_DIRECTION, LANGUAGE_NAMES } from '../shared/texts/shell-language.ts';
+import { FrameButtons, FrameEdges } from '../shared/window-frame.tsx';
 import { type CardContext, CurrentCard, useCard } from './card-context.ts';
 import { CARDS } from './cards.ts';
-import { TitleBar } from './title-bar.tsx';
 import { wordsIn } from './words.ts';
 
 interface CardWindowProps {
@@ -69,5 +69,26 @@ function Languages() {
         </button>
       ))}
     </nav>
+  );
+}
+
+/**
+ * The frame of a window that has none: the person moves it by its bar and resizes it by its edges.
+ * It comes last, so that the keyboard reaches the card first.
+ */
+function TitleBar({ press }: { readonly press: (button: FrameButton) => void }) {
+  const { t } = useCard();
+  const names = {
+    minimize: t('menuMinimize'),
+    zoom: t('resizeWindow'),
+    close: t('menuCloseWindow'),
+  };
+  return (
+    <>
+      <header class="title-bar">
+        <FrameButtons names={names} press={press} />
+      </header>
+      <FrameEdges />
+    </>
   );
 }

@@ -6,9 +6,9 @@ import type {
   WindowBridge,
 } from '../shared/contracts/local-window-contract.ts';
 import { letFocusBeHeard } from '../shared/heard-focus.ts';
+import { onSizeWanted } from '../shared/page-sizes.ts';
 import { dropStrayPresses } from '../shared/second-press.ts';
 import { isRecord } from '../shared/strict-read.ts';
-import { followCardSize } from './card-size.ts';
 import { CardWindow } from './card-window.tsx';
 
 declare const kelvoraWindow: WindowBridge;
@@ -75,3 +75,16 @@ letFocusBeHeard();
 dropStrayPresses();
 kelvoraWindow.onView(draw);
 void kelvoraWindow.view().then(draw);
+
+/** Lets the person draw the cards larger. */
+function followCardSize(): void {
+  let size = 1;
+  onSizeWanted(
+    () => size,
+    next => {
+      size = next;
+      // All of a card is measured by its letters.
+      document.documentElement.style.fontSize = `${next * 100}%`;
+    },
+  );
+}

@@ -8,9 +8,9 @@ import { Card, Problem } from '../parts/card.tsx';
 import { useEscape } from '../parts/escape.ts';
 import { AccessNotices, Notices } from '../parts/notices.tsx';
 import { Steps } from '../parts/progress.tsx';
-import { Field } from '../parts/typed.tsx';
+import { Field, type Typed, TypedForm } from '../parts/typed.tsx';
 import { useProblem, useSecondsLeft } from '../parts/waits.ts';
-import { HeldCode, type SignInWithCode } from './held-code.tsx';
+import { HeldUntil } from './held-until.tsx';
 import { SignInRefused } from './sign-in-refused.tsx';
 import { WayBack, WayBackConfirm } from './way-back.tsx';
 
@@ -131,6 +131,30 @@ function UnderWay({ signIn }: { readonly signIn: SignInView }) {
       <div class="buttons">
         <Ask action="cancelSignIn" says="cancel" />
       </div>
+    </Card>
+  );
+}
+
+interface SignInWithCode {
+  readonly signIn: SignInView;
+  readonly typedCode: Typed;
+}
+
+/** The service keeps the sign-in of a new person until the invitation code comes. */
+function HeldCode({ signIn, typedCode }: SignInWithCode) {
+  const { t } = useCard();
+  return (
+    <Card title={t('heldCodeTitle')}>
+      <p>{t('heldCodeBody')}</p>
+      <SignInRefused signIn={signIn} />
+      <TypedForm
+        action="continueSignUp"
+        label={t('inviteCodeLabel')}
+        kind="code"
+        button={t('continue')}
+        typed={typedCode}
+      />
+      <HeldUntil signIn={signIn} />
     </Card>
   );
 }

@@ -8,7 +8,6 @@ import { useEscape } from '../parts/escape.ts';
 import { AccessNotices } from '../parts/notices.tsx';
 import { TypedForm } from '../parts/typed.tsx';
 import { useProblem } from '../parts/waits.ts';
-import { NoWayIn } from './no-way-in.tsx';
 
 export function LockedCard() {
   const { view, t } = useCard();
@@ -102,4 +101,20 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
 /** What the PIN was refused for holds nothing against the recovery key, nor the other way round. */
 function unlessAbout(codes: RegExp, error: CodedProblem | null): CodedProblem | null {
   return error && !codes.test(error.code) ? error : null;
+}
+
+/** For a person who has neither the PIN nor the recovery key. */
+function NoWayIn({ onFoundKey }: { readonly onFoundKey: () => void }) {
+  const { t } = useCard();
+  return (
+    <Card title={t('noWayInTitle')}>
+      <p>{t('noWayInBody')}</p>
+      <p>{t('noWayInStillBody')}</p>
+      <p>{t('noWayInStartOverBody')}</p>
+      <div class="buttons">
+        <Turn look="primary" onTurn={onFoundKey} says="noWayInFoundKey" />
+        <Ask action="showProfileFolder" says="noWayInShowFolder" />
+      </div>
+    </Card>
+  );
 }

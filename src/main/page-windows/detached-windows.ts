@@ -6,7 +6,16 @@ import {
   windowControls,
 } from '../../shared/contracts/page-bridge/window-families.ts';
 import { safely } from '../../shared/guarded.ts';
-import { type Guard, isFiniteNumber, isRecord, readMembers } from '../../shared/strict-read.ts';
+import {
+  type Fields,
+  type Guard,
+  isFiniteNumber,
+  isRecord,
+  listOf,
+  readMembers,
+  text,
+  whole,
+} from '../../shared/strict-read.ts';
 import { settledStep } from '../../shared/timers.ts';
 import type { ManagedViews } from '../browser-views/managed-views.ts';
 import type { CurrentWindow } from '../main-window/current-window.ts';
@@ -16,7 +25,6 @@ import { isLocalPageUrl } from '../utils/local-page.ts';
 import { inMiddleOf, inside, intersectionArea } from '../utils/rectangles.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 import { tellPage } from '../utils/tell-page.ts';
-import { isShortJson, normalizeBrowserHandoff } from './browser-hand-off.ts';
 import type { CloseGuard } from './close-guard.ts';
 import type { DetachedEntry, DetachedTable } from './detached-table.ts';
 import { furtherWindows, sizeOf, WANTED_SIZE } from './further-windows.ts';
@@ -162,4 +170,45 @@ function ownPath(address: string): string | null {
   if (address === '' || !URL.canParse(address, LOCAL_ORIGIN)) return null;
   const { href, pathname, search, hash } = new URL(address, LOCAL_ORIGIN);
   return isLocalPageUrl(href) ? pathname + search + hash : null;
+}
+
+const MAX_HANDOFF_JSON_BYTES = 65_536;
+const MAX_HANDOFF_TABS = 32;
+
+const TAB = {
+  nativeHostId: text(120, { pattern: /^[A-Za-z0-9_.:-]+$/ }),
+  url: text(4096),
+};
+const DETAILS: readonly (readonly [name: string, isDetail: Guard<string>])[] = [
+  ['title', text(512, { least: 0 })],
+  ['displayUrl', text(4096, { least: 0 })],
+  ['favicon', text(2048, { least: 0 })],
+];
+const isWhole = whole(Number.MIN_SAFE_INTEGER);
+const isTab: Guard<Fields> = (value): value is Fields => readMembers(value, TAB) !== null;
+const areTabs = listOf(isTab, MAX_HANDOFF_TABS);
+
+/** The pages from outside that a panel showed, for the workspace to go on with; null on any doubt. */
+function normalizeBrowserHandoff(value: unknown) {
+  if (!isRecord(value) || !isShortJson(value, MAX_HANDOFF_JSON_BYTES)) return null;
+  const { tabs, activeIndex } = value;
+  if (!areTabs(tabs) || tabs.length === 0) return null;
+  const last = tabs.length - 1;
+  return {
+    tabs: tabs.map(tab => ({ ...readMembers(tab, TAB), ...detailsOf(tab) })),
+    activeIndex: isWhole(activeIndex) ? Math.min(last, Math.max(0, activeIndex)) : 0,
+  };
+}
+
+/** A tab without its picture is still a tab. */
+function detailsOf(tab: Fields): Fields {
+  return Object.fromEntries(
+    DETAILS.filter(([name, isDetail]) => isDetail(tab[name])).map(([name]) => [name, tab[name]]),
+  );
+}
+
+/** Counted in UTF-16 code units; what no JSON says is none. */
+function isShortJson(value: unknown, most: number): boolean {
+  const json = safely<string | undefined>(() => JSON.stringify(value), undefined);
+  return json !== undefined && json.length <= most;
 }

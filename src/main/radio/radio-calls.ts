@@ -1,7 +1,9 @@
+import type { Page } from '../../platform/pages.ts';
 import { refused } from '../../shared/coded-error.ts';
 import { radio } from '../../shared/contracts/page-bridge/service-families.ts';
 import {
   isRadioToken,
+  type RadioNowPlaying,
   type RadioQuery,
   type RadioSearchCode,
   SEARCH_MAX_STATIONS,
@@ -9,9 +11,10 @@ import {
 import { guarded } from '../../shared/guarded.ts';
 import { hasExactly, isUuid, readMembers, text, whole } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
+import { onDocumentReplaced } from '../utils/document-end.ts';
+import { tellPage } from '../utils/tell-page.ts';
 import { RadioDirectoryFailure } from './directory/directory-requests.ts';
 import type { RadioRuntime } from './radio-runtime.ts';
-import { tunedPages } from './tuned-pages.ts';
 import type { EmitNowPlaying } from './tuner/radio-tuner.ts';
 
 /** Lets pages find and play stations. Where there is no radio, they are told so. */
@@ -97,3 +100,32 @@ const QUERY = {
   tag: text(60, { pattern: ONE_LINE }),
   limit: whole(1, SEARCH_MAX_STATIONS),
 };
+
+/**
+ * The pages that have tuned a station. One that is closed, lost or loaded anew has forgotten its
+ * tokens, so what they stand for is released.
+ */
+function tunedPages(release: (pageId: number) => void) {
+  const pages = new Map<number, { readonly page: Page; readonly stopWatching: () => void }>();
+
+  function end(id: number) {
+    pages.get(id)?.stopWatching();
+    pages.delete(id);
+    guarded(console.warn, "[radio] releasing a closed window's streams", () => release(id));
+  }
+
+  return Object.freeze({
+    add(page: Page) {
+      const { id } = page;
+      if (pages.has(id)) return;
+      pages.set(id, { page, stopWatching: onDocumentReplaced(page, () => end(id)) });
+    },
+    tell(id: number, news: RadioNowPlaying) {
+      const tuned = pages.get(id);
+      if (tuned) tellPage(tuned.page, radio.onNowPlaying, news);
+    },
+    releaseAll() {
+      for (const id of pages.keys()) end(id);
+    },
+  });
+}

@@ -1,16 +1,28 @@
 import type { Page } from '../../platform/pages.ts';
 import { refused } from '../../shared/coded-error.ts';
 import {
+  type ClearedBrowsingData,
   isLocalShellLanguage,
+  isLockWhenIdleMinutes,
+  isShownMaskedAddress,
+  LOCAL_LOCK_WHEN_IDLE_MAX_CHOICES,
+  type LocalBackupInspectAnswer,
+  type LocalLockWhenIdleAnswer,
+  type LocalMailAfterSignInAnswer,
+  type LocalShellOffers,
+  MAIL_AFTER_SIGN_IN_PROVIDERS,
   type ShellAnswer,
 } from '../../shared/contracts/local-shell-contract.ts';
 import { KELVORA_LOCAL } from '../../shared/contracts/page-bridge/local-shell-bridge.ts';
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
-import { guarded, guardedAsync } from '../../shared/guarded.ts';
-import { backupAnswers } from './backup-answers.ts';
-import type { LocalShellCallPorts } from './local-shell-ports.ts';
-import { lockWhenIdleAnswers } from './lock-when-idle-answers.ts';
-import { mailAfterSignInAnswers } from './mail-after-sign-in-answers.ts';
+import { guarded, guardedAsync, type Log, safely } from '../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../shared/interface-language.ts';
+import { oneOf, readMembers } from '../../shared/strict-read.ts';
+import type { IdleLockHold } from '../idle-lock/idle-lock-hold.ts';
+import type { LocalApplication } from '../local/application/local-application.ts';
+import type { BackupRestoreChoice } from '../local/menus/backup-flows.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
+import { tellPage } from '../utils/tell-page.ts';
 
 type Answered = ShellAnswer | Promise<ShellAnswer>;
 
@@ -85,4 +97,134 @@ export function registerLocalShellIpc(ports: LocalShellCallPorts): () => void {
   return () => {
     for (const remove of removals) remove();
   };
+}
+
+const OFFER = {
+  provider: oneOf(MAIL_AFTER_SIGN_IN_PROVIDERS),
+  shownAddress: isShownMaskedAddress,
+};
+
+/** The mailbox that the person may connect after their first sign-in. */
+function mailAfterSignInAnswers({
+  mailAfterSignIn: port,
+}: Pick<LocalShellCallPorts, 'mailAfterSignIn'>) {
+  const read = (): LocalMailAfterSignInAnswer =>
+    port === undefined ? NOT_AVAILABLE : { ok: true, offer: readMembers(port.offer(), OFFER) };
+  return {
+    read,
+    decline() {
+      port?.decline();
+      return read();
+    },
+  };
+}
+
+/** After which time the workspace locks itself, read and chosen by its page. */
+function lockWhenIdleAnswers({
+  lockWhenIdle: port,
+  log,
+}: Pick<LocalShellCallPorts, 'lockWhenIdle' | 'log'>) {
+  function read(): LocalLockWhenIdleAnswer {
+    if (port === undefined) return NOT_AVAILABLE;
+    const choices = [...new Set(port.choices)]
+      .filter(isLockWhenIdleMinutes)
+      .slice(0, LOCAL_LOCK_WHEN_IDLE_MAX_CHOICES);
+    const current = port.current();
+    return { ok: true, minutes: choices.find(minutes => minutes === current) ?? null, choices };
+  }
+
+  return {
+    read,
+    async choose(...values: readonly unknown[]): Promise<LocalLockWhenIdleAnswer> {
+      const offered = read();
+      if (port === undefined || !offered.ok) return offered;
+      const isOffered = oneOf([null, ...offered.choices]);
+      const [minutes] = values;
+      if (values.length !== 1 || !isOffered(minutes)) {
+        log('local-shell lock-when-idle refused: LOCAL_SHELL_LOCK_TIME_REFUSED');
+        return refused('LOCAL_SHELL_FAILED');
+      }
+      await port.choose(minutes);
+      return read();
+    },
+  };
+}
+
+const BUSY = refused('LOCAL_SHELL_BUSY');
+const CANCELLED = refused('LOCAL_SHELL_CANCELLED');
+
+/** A backup or a restore that the page asks for; its steps and its end are told by the shell's cards. */
+function backupAnswers(ports: LocalShellCallPorts) {
+  const { application, log } = ports;
+  /** From the moment one is accepted until it has ended. */
+  let backupRunning = false;
+
+  /** All pages close for it, the calling one too, which therefore gets its answer first. */
+  function begin(word: 'backup' | 'restore', run: () => Promise<void>): ShellAnswer {
+    // Another one may have been accepted while the person chose.
+    if (backupRunning) return BUSY;
+    backupRunning = true;
+    setImmediate(async () => {
+      await guardedAsync(log, `local-shell ${word}`, run);
+      backupRunning = false;
+    });
+    return DONE;
+  }
+
+  return {
+    async start(): Promise<ShellAnswer> {
+      if (backupRunning) return BUSY;
+      const path = await ports.chooseBackupDestination();
+      return path ? begin('backup', () => application.backUp(path)) : CANCELLED;
+    },
+    async inspect(page: Pick<Page, 'send'>): Promise<LocalBackupInspectAnswer> {
+      const path = await ports.chooseBackupToRestore();
+      if (!path) return CANCELLED;
+      // It may take minutes from here on.
+      const begun = { operation: 'restore', step: 'checking' } as const;
+      safely(() => tellPage(page, KELVORA_LOCAL.backup.onProgress, begun), undefined);
+      const { restorable, code } = await application.checkBackup(path);
+      return { ok: true, restorable, code };
+    },
+    async restore(): Promise<ShellAnswer> {
+      if (ports.chooseConfirmedBackupToRestore === undefined) return NOT_AVAILABLE;
+      if (backupRunning) return BUSY;
+      const chosen = await ports.chooseConfirmedBackupToRestore();
+      if (chosen.kind === 'cancelled') return CANCELLED;
+      if (chosen.kind === 'refused' || !chosen.path) return refused('LOCAL_SHELL_FAILED');
+      return begin('restore', () => application.restore(chosen.path));
+    },
+  };
+}
+
+/** What the answers to the workspace page's own calls are made of; a call without its port is not offered. */
+export interface LocalShellCallPorts {
+  readonly desktop: Pick<PageDesktop, 'channels'>;
+  readonly application: Pick<LocalApplication, 'lockNow' | 'backUp' | 'checkBackup' | 'restore'>;
+  /** Null: the person cancelled. */
+  readonly chooseBackupDestination: () => Promise<string | null>;
+  readonly chooseBackupToRestore: () => Promise<string | null>;
+  readonly chooseConfirmedBackupToRestore?: (() => Promise<BackupRestoreChoice>) | undefined;
+  /** False: the account screens cannot open now. */
+  readonly openAccount: () => boolean | Promise<boolean>;
+  readonly clearBrowsingData: () => Promise<ClearedBrowsingData>;
+  readonly recordWorkspaceLanguage?: ((language: InterfaceLanguage) => Promise<void>) | undefined;
+  readonly idleLock?: Pick<IdleLockHold, 'report' | 'outcome'> | undefined;
+  /** The person's quit, with its questions. */
+  readonly quit?: (() => void) | undefined;
+  readonly offers?: (() => LocalShellOffers) | undefined;
+  readonly lockWhenIdle?: LockWhenIdle | undefined;
+  readonly mailAfterSignIn?: MailAfterSignInOffer | undefined;
+  readonly log: Log;
+}
+
+interface LockWhenIdle {
+  readonly choices: readonly number[];
+  current(): number | null;
+  choose(minutes: number | null): Promise<void>;
+}
+
+interface MailAfterSignInOffer {
+  offer(): { readonly provider: string; readonly shownAddress: string | null } | null;
+  decline(): unknown;
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { clearLocalBrowsingData } from '../../../src/main/web-safety/clear-browsing-data.ts';
-import type { LocalShellCallPorts } from '../../../src/main/workspace-calls/local-shell-ports.ts';
+import type { LocalShellCallPorts } from '../../../src/main/workspace-calls/register-local-shell-ipc.ts';
 import { registerLocalShellIpc } from '../../../src/main/workspace-calls/register-local-shell-ipc.ts';
 import { testDesktop } from '../../support/desktop.ts';
 import { settled } from '../../support/manual-clock.ts';

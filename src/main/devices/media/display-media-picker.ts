@@ -19,12 +19,10 @@ import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.
 import { onDocumentEnd } from '../../utils/document-end.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
 import { tellPage } from '../../utils/tell-page.ts';
+import { parseUrl } from '../../web-safety/addresses.ts';
 import { MEETING_PARTITION } from '../../web-safety/browser-partitions.ts';
-import {
-  isManagedDisplayMediaRequestAllowed,
-  isRequestCurrent,
-  isTrustedShellDisplayMediaRequestAllowed,
-} from './display-media-policy.ts';
+import { matchesDomainList } from '../../web-safety/domain-list.ts';
+import { SCREEN_SHARING_DOMAINS } from '../../web-safety/service-hosts.ts';
 import { supportsSystemAudioLoopback } from './media-permissions.ts';
 
 const DISPLAY_MEDIA_PICKER_TIMEOUT_MS = 60_000;
@@ -165,4 +163,39 @@ export function registerDisplayMediaPicker(
       cancelPending();
     },
   });
+}
+
+type Asked = Pick<ScreenRequest, 'requestingUrl' | 'userGesture'>;
+
+/** A meeting from outside, which the person has just asked to share the screen. */
+function isManagedDisplayMediaRequestAllowed({ requestingUrl, userGesture }: Asked): boolean {
+  const asking = parseUrl(requestingUrl);
+  return (
+    userGesture &&
+    asking?.protocol === 'https:' &&
+    matchesDomainList(asking.hostname, SCREEN_SHARING_DOMAINS)
+  );
+}
+
+/** The program's own page, of this origin. */
+function isTrustedShellDisplayMediaRequestAllowed(
+  { requestingUrl, userGesture }: Asked,
+  ownOrigin: string,
+): boolean {
+  return userGesture && parseUrl(requestingUrl)?.origin === ownOrigin;
+}
+
+/**
+ * Whether who asked still stands there. The engine names no frame: only one of the page's own
+ * origin can be told from a foreign one.
+ */
+function isRequestCurrent({ page, requestingUrl }: ScreenRequest): boolean {
+  const asking = parseUrl(requestingUrl)?.origin;
+  return (
+    !page.isDestroyed() &&
+    !page.isCrashed() &&
+    asking !== undefined &&
+    asking !== 'null' &&
+    asking === parseUrl(page.url())?.origin
+  );
 }

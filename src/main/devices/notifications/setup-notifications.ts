@@ -11,7 +11,6 @@ import { showAndFocus } from '../../utils/show-and-focus.ts';
 import { tellPage } from '../../utils/tell-page.ts';
 import { normalizeNotificationOptions, type PageNotification } from './notification-options.ts';
 import { createQuietHours, type QuietHours } from './quiet-hours.ts';
-import { createShownNotifications, type ShownNotifications } from './shown-notifications.ts';
 
 const QUIET_STATE_MAX_AGE_MS = 3000;
 /** For so long a critical notification draws the eye to the program's icon on macOS. */
@@ -131,4 +130,34 @@ function computersQuietHours(
   clock: Clock,
 ): QuietHours {
   return createQuietHours({ platform, programs, systemRoot: () => variable('SystemRoot'), clock });
+}
+
+const SHOWN_NOTIFICATIONS_MAX = 1000;
+
+/** The notifications that still stand, so that a lock or a cover can take them off the screen. */
+type ShownNotifications = ReturnType<typeof createShownNotifications>;
+
+function createShownNotifications() {
+  const shown = new Set<Notification>();
+
+  function close(notification: Notification) {
+    shown.delete(notification);
+    safely(() => notification.close(), undefined);
+  }
+
+  return Object.freeze({
+    rememberShownNotification(notification: Notification) {
+      if (shown.has(notification)) return;
+      shown.add(notification);
+      notification.on('close', () => shown.delete(notification));
+      const [oldest] = shown;
+      if (oldest && shown.size > SHOWN_NOTIFICATIONS_MAX) close(oldest);
+    },
+    /** Answers how many there were. */
+    withdrawShownNotifications() {
+      const all = [...shown];
+      for (const notification of all) close(notification);
+      return all.length;
+    },
+  });
 }

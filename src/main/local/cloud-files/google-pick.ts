@@ -1,6 +1,7 @@
 import { refusedBecause } from '../../../shared/coded-error.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
-import type { AskedValues } from '../connections/browser/browser-round.ts';
+import { openLoopbackReturn } from '../account/browser/loopback-return.ts';
+import type { AskedValues, OpenReturn } from '../connections/browser/browser-round.ts';
 import {
   connectInBrowser,
   type StepOptions,
@@ -16,7 +17,6 @@ import {
   LOCAL_FILES_LIMITS,
   LOCAL_FILES_SCOPES,
 } from './files-channel-protocol.ts';
-import { openPickerReturn, PICKED_FILE_IDS_PARAMETER } from './files-picker-return.ts';
 import type { GoogleDriveSettings } from './files-provider-settings.ts';
 
 interface GooglePickOptions extends StepOptions {
@@ -127,3 +127,14 @@ function readPickedFileIds(text: string): PickedFiles | null {
     pickedFileIdsOverLimit: Math.min(over, pickedFileIdsOverLimitMax),
   });
 }
+
+/** In the return's address, the ids of the picked files, with commas between them. */
+const PICKED_FILE_IDS_PARAMETER = 'picked_file_ids';
+const MOST_TARGET_CHARS = 65_536;
+
+/** Waits for the return from the page on which files are picked, which brings their ids along. */
+const openPickerReturn: OpenReturn = (wait, clock) =>
+  openLoopbackReturn(
+    { ...wait, alsoRead: [PICKED_FILE_IDS_PARAMETER], maxTargetChars: MOST_TARGET_CHARS },
+    clock,
+  );

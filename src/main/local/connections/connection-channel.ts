@@ -1,4 +1,10 @@
-import { type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
+import {
+  type Outcome,
+  type ReasonedRefusal,
+  type Refusal,
+  refused,
+  refusedBecause,
+} from '../../../shared/coded-error.ts';
 import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { AccountHttpTransport } from '../account/service/account-http.ts';
@@ -7,11 +13,10 @@ import type { LoggedEvent } from '../log/event-line.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import { type BrowserStep, browserSteps } from './browser/browser-steps.ts';
 import type { StepOptions } from './browser/connect-in-browser.ts';
-import { type StepRefusals, stepRefusals } from './browser/step-refusals.ts';
 import { type Answers, type AskLimits, backendLink } from './channel/backend-link.ts';
 import type { ChannelProtocol, RepliesTo } from './channel/channel-protocol.ts';
 import type { CommonAsks, TokenAsk } from './channel/common-messages.ts';
-import { CODES_OF, type ConnectionCode } from './connection-codes.ts';
+import { CODES_OF, type ConnectionCode, type ConnectionWord } from './connection-codes.ts';
 import type { ConnectionKind } from './connection-kind.ts';
 import { type ConnectionLog, connectionLog } from './connection-log.ts';
 import { type HeldConnections, heldConnections } from './held-connections.ts';
@@ -239,3 +244,45 @@ export function connectionChannel<
     notifyWindowChanged: () => own.windowChanged?.(),
   });
 }
+
+type StepRefusals = ReturnType<typeof stepRefusals>;
+
+interface StepRefusalsPorts {
+  readonly isUnlocked: () => boolean;
+  readonly isAsleep: () => boolean;
+  readonly network: NetworkState;
+  readonly word: ConnectionWord;
+  readonly log: ConnectionLog;
+}
+
+/** Refuses what would show the person their browser, and tells the log why. */
+function stepRefusals({ isUnlocked, isAsleep, network, word, log }: StepRefusalsPorts) {
+  const codes = CODES_OF[word];
+
+  function reasonNow(missing: string | null): ReasonedRefusal<ConnectionCode> | null {
+    if (!isUnlocked()) return refusedBecause(`${codes}_NOT_READY`, 'workspace-locked');
+    if (missing !== null) return refusedBecause(`${codes}_NOT_READY`, missing);
+    const away = isAsleep() ? 'asleep' : network.isOnline() ? null : 'offline';
+    return away && refusedBecause(`${codes}_PROVIDER_UNAVAILABLE`, away, OUT_OF_REACH_SECONDS);
+  }
+
+  function refuse(
+    provider: ConnectionProvider,
+    { code, reason, retryAfterSeconds }: ReasonedRefusal<ConnectionCode>,
+  ) {
+    log({ event: 'connect-failed', provider, code: reason });
+    return refused(code, retryAfterSeconds);
+  }
+
+  return Object.freeze({
+    refuse,
+    /** Null where a step may begin now; `missing` is what this build lacks for it. */
+    atStart(provider: ConnectionProvider, missing: string | null) {
+      const reason = reasonNow(missing);
+      return reason && refuse(provider, reason);
+    },
+  });
+}
+
+/** How soon asking again makes sense. */
+const OUT_OF_REACH_SECONDS = 30;

@@ -1,8 +1,7 @@
 import type { ConnectionPartSetup } from '../parts/application-parts.ts';
-import type { Part } from '../parts/part.ts';
+import type { Part, PartContext } from '../parts/part.ts';
 import type { ConnectionChannel } from './connection-channel.ts';
 import type { ConnectionKind } from './connection-kind.ts';
-import { followedLock } from './followed-lock.ts';
 import { type ConnectionStore, createConnectionStore } from './stored/connection-store.ts';
 import type { StoredAccount } from './stored/stored-account.ts';
 
@@ -34,5 +33,39 @@ export function connectionPart<Connection extends StoredAccount>(
       await channel.stop();
     },
     notifyWindowChanged: channel.notifyWindowChanged,
+  });
+}
+
+/** The workspace's lock, as what is connected to the workspace obeys it. */
+function followedLock(changed: () => void) {
+  let context: PartContext | null = null;
+  let subscriptions: readonly (() => void)[] = [];
+  /** A lock began that the snapshot does not show yet. */
+  let isClosing = false;
+
+  function leave() {
+    for (const end of subscriptions) end();
+    subscriptions = [];
+    context = null;
+  }
+
+  return Object.freeze({
+    /** False before it is followed and after it was left, and from the first instant of a lock. */
+    isUnlocked: () => !isClosing && context?.accessSnapshot()?.state === 'unlocked',
+    follow(given: PartContext) {
+      leave();
+      context = given;
+      subscriptions = [
+        given.onLockStarted(() => {
+          isClosing = given.accessSnapshot()?.state === 'unlocked';
+          changed();
+        }),
+        given.onAccessChange(({ state }) => {
+          if (state !== 'unlocked') isClosing = false;
+          changed();
+        }),
+      ];
+    },
+    leave,
   });
 }

@@ -1,12 +1,14 @@
+import { appendFileSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { safely } from '../../../shared/guarded.ts';
 import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import { lockSignalsFrom } from '../access/access-ports.ts';
 import { createVimraAccountClient } from '../account/client/create-account-client.ts';
-import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
 import { nodeAccountHttpTransport } from '../account/service/node-account-http-transport.ts';
 import type { ApplicationHooks } from '../application/application-options.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
-import { createProcessesLog } from '../log/processes-log.ts';
+import { stampedLine } from '../log/bounded-log.ts';
 import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
@@ -55,8 +57,12 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     loadEngine: file => import(pathToFileURL(file).href),
     parentEnvironment: process.env,
     openExternal: desktop.outside.openAddress,
-    network: networkStateFrom(presence),
-    power: powerEventsFrom(presence),
+    // A computer that cannot tell counts as online: the request itself will show.
+    network: { isOnline: () => safely(presence.isOnline, true) },
+    power: {
+      onSuspend: listener => presence.on('suspend', listener),
+      onResume: listener => presence.on('resume', listener),
+    },
     lockSignals: lockSignalsFrom(presence),
     channels: desktop.channels,
     partFactories: composeParts(ground),
@@ -100,4 +106,18 @@ function processOutput({ config, profile, log }: ShellGround) {
   return config.development
     ? createProcessesLog(profile.logs)
     : createSyncLineKeeper({ fromChild: LOCAL_BACKEND_CHILD, write: log }).take;
+}
+
+const PROCESSES_LOG_FILE = 'local-processes.log';
+
+/** Keeps every line the local programs write, without a bound: for development runs alone. */
+function createProcessesLog(folder: string): (child: string, line: string) => void {
+  const file = join(folder, PROCESSES_LOG_FILE);
+  return (child, line) => {
+    const write = () => {
+      mkdirSync(folder, { recursive: true });
+      appendFileSync(file, stampedLine(Date.now(), `${child}: ${line}`));
+    };
+    safely(write, undefined);
+  };
 }

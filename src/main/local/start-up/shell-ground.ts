@@ -1,6 +1,10 @@
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { TlsTrust } from '../../../platform/network/new-connection.ts';
-import type { PeerJudge } from '../../../platform/sessions.ts';
+import type { PeerJudge, Session } from '../../../platform/sessions.ts';
+import {
+  LOCAL_PAGE_PARTITION,
+  SHELL_WINDOW_PARTITION,
+} from '../../../shared/contracts/local-constants.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { LOCAL_APPLICATION_IDENTITY } from '../../../shared/identity.ts';
 import { type InterfaceLanguage, numberLocale } from '../../../shared/interface-language.ts';
@@ -10,6 +14,7 @@ import { createMainWindowLook } from '../../main-window/main-window-look.ts';
 import { createPageGate } from '../../page-gate/page-gate.ts';
 import { createSettingsStores, type SettingsStores } from '../../page-gate/settings-stores.ts';
 import { getLocalUnsafeUrlCategory } from '../../web-safety/local-filter-lists.ts';
+import { configureLocalSpellCheck } from '../../web-safety/local-spell-check.ts';
 import { createSiteFilter, type SiteFilter } from '../../web-safety/site-filter.ts';
 import { createUserPartitions } from '../../web-safety/user-partitions.ts';
 import type { ApplicationFactories } from '../application/application-factories.ts';
@@ -21,10 +26,10 @@ import {
   openLocalShellSettings,
 } from '../preferences/local-shell-settings.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
+import { refuseEveryPermission, useNoProxy } from '../session/session-rules.ts';
 import type { UpdatesHere } from '../updates/updates-here.ts';
 import { openCardWindows } from './card-windows.ts';
 import { connectionsOfRun } from './connections-of-run.ts';
-import { openSessions } from './open-sessions.ts';
 import type { RunSettings } from './run-settings.ts';
 
 export interface ShellPorts extends RunSettings {
@@ -116,4 +121,24 @@ function openPreferences({ desktop, profile, log }: ShellPorts): Promise<LocalSh
     fallbackLanguage: shellLanguageFrom(app.languages()),
     log,
   });
+}
+
+/** Readies every session before its first page, and answers that of the workspace's own pages. */
+async function openSessions({
+  desktop: { application, sessions },
+  log,
+}: ShellPorts): Promise<Session> {
+  sessions.on('created', session => configureLocalSpellCheck(session, application.platform));
+  refuseEveryPermission(sessions.default);
+  const pageSession = sessions.fromPartition(LOCAL_PAGE_PARTITION);
+  await Promise.all([
+    connectDirectly(sessions.fromPartition(SHELL_WINDOW_PARTITION), 'shell window', log),
+    connectDirectly(pageSession, 'page', log),
+  ]);
+  return pageSession;
+}
+
+async function connectDirectly(session: Session, name: string, log: Log) {
+  if (await useNoProxy(session)) return;
+  log(`the ${name} session keeps the system proxy settings: LOCAL_NO_PROXY_NOT_SET`);
 }

@@ -1,15 +1,18 @@
+import { PLAIN_NAMES, safeDeviceName } from '../../../../shared/computer-names.ts';
+import { safely } from '../../../../shared/guarded.ts';
 import type { VimraAccountClientOptions } from '../account-client.ts';
 import { runBrowserSignIn } from '../browser/browser-sign-in.ts';
 import { runMicrosoftSignIn } from '../browser/microsoft-sign-in.ts';
 import { safeAccountLog } from '../service/account-log.ts';
+import type { DeviceRegistration } from '../service/account-service.ts';
 import { createAccountServiceClient } from '../service/account-service-client.ts';
+import type { ComputerPlatform } from '../service/answers/computer-answers.ts';
 import { SYSTEM_SCHEDULER } from '../session/scheduler.ts';
 import { accountFiles } from '../stored/account-files.ts';
 import { osSealedDeviceKeyStore } from '../stored/device-key-store.ts';
 import { sealedAccountRecordStore } from '../stored/sign-in-record-store.ts';
 import { readSignInWay, writeSignInWay } from '../stored/sign-in-way-file.ts';
 import type { AccountClientPorts } from './client-core.ts';
-import { thisComputer } from './this-computer.ts';
 import { vimraAccountClient } from './vimra-account-client.ts';
 
 export function createVimraAccountClient(options: VimraAccountClientOptions) {
@@ -53,4 +56,24 @@ export function accountClientPorts(options: VimraAccountClientOptions): AccountC
     onDoorSignedIn: options.onDoorSignedIn,
     isOtherAccount: options.isOtherAccount,
   };
+}
+
+const SERVICE_PLATFORMS: Partial<Record<NodeJS.Platform, ComputerPlatform>> = {
+  win32: 'windows',
+  darwin: 'macos',
+};
+
+/** How this computer presents itself to the account; null on a system the service doesn't know. */
+function thisComputer({
+  platform: system,
+  registerAs = SERVICE_PLATFORMS[system],
+  deviceName = () => '',
+  appVersion,
+}: Pick<
+  VimraAccountClientOptions,
+  'platform' | 'registerAs' | 'deviceName' | 'appVersion'
+>): DeviceRegistration | null {
+  if (registerAs === undefined) return null;
+  const name = safeDeviceName(safely(deviceName, ''), PLAIN_NAMES[registerAs]);
+  return Object.freeze({ name, platform: registerAs, appVersion });
 }

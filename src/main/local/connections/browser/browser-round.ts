@@ -1,3 +1,4 @@
+import type { Fields } from '../../../../shared/strict-read.ts';
 import { type Clock, systemClock, within } from '../../../../shared/timers.ts';
 import type { ReturnAddressHost } from '../../account/account-settings.ts';
 import { isPinnedAuthorizationAddress } from '../../account/browser/authorization-address.ts';
@@ -15,19 +16,16 @@ import {
   type AccountHttpTransport,
   formRequest,
   httpDateMs,
+  jsonObjectOf,
   singleHeader,
   type TransportOutcome,
 } from '../../account/service/account-http.ts';
 import {
+  isOverloaded,
   MAX_TOKEN_ANSWER_BYTES,
   readTokenAnswer,
   type TokenAnswer,
 } from '../tokens/token-answer.ts';
-import {
-  type AccountProfile,
-  MAX_PROFILE_ANSWER_BYTES,
-  readAccountProfile,
-} from './account-profile.ts';
 
 /** What differs from provider to provider in asking a person's leave. */
 export interface BrowserDoor {
@@ -205,4 +203,19 @@ const ENDS = Object.freeze({
 
 function failed(failure: RoundFailure['failure'], reason: string): RoundFailure {
   return Object.freeze({ ok: false, failure, reason });
+}
+
+const MAX_PROFILE_ANSWER_BYTES = 65_536;
+
+/**
+ * What a provider tells of the signed-in account, its members of any form. Null for an answer that
+ * is none; "unavailable" where asking later may help.
+ */
+type AccountProfile = Fields | 'unavailable' | null;
+
+function readAccountProfile(outcome: TransportOutcome): AccountProfile {
+  if (outcome.kind === 'failed')
+    return outcome.reason === 'address-not-allowed' ? null : 'unavailable';
+  if (isOverloaded(outcome)) return 'unavailable';
+  return outcome.status === 200 ? jsonObjectOf(outcome) : null;
 }

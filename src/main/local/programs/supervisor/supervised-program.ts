@@ -1,10 +1,10 @@
 import type { Peer, Peers, StopReason } from '../../../../shared/contracts/child-protocol.ts';
 import { type Clock, wait, within } from '../../../../shared/timers.ts';
 import { ScrubbedLineCollector } from '../../log/scrubber/scrubbed-line-collector.ts';
+import type { RestartPolicy } from '../child-definition.ts';
 import type { ProcessHandle } from '../process-launcher.ts';
 import { launchProgram, type ProgramLaunchOptions } from './program-launch.ts';
 import { type EndWaits, followRun, type ProgramRun, type StartReport } from './program-run.ts';
-import { restartBudget } from './restart-budget.ts';
 import type { FailureReason, ProgramState, ProgramView, SpentReason } from './supervisor-state.ts';
 
 type StartEnd =
@@ -169,4 +169,31 @@ function inPart({ stopGraceMs, killGraceMs }: EndWaits, share: number): EndWaits
 function attemptOf(report: StartReport | 'late'): SpentReason {
   if (report === 'late') return 'never-ready';
   return report === 'launch-failed' ? report : 'crashed-repeatedly';
+}
+
+function restartBudget(
+  { maxLaunches, windowMs, initialBackoffMs, maxBackoffMs }: RestartPolicy,
+  clock: Clock,
+) {
+  let launches: readonly number[] = [];
+  return Object.freeze({
+    /** Launches that still count. */
+    get launches() {
+      return launches.length;
+    },
+    /** How long the next launch must wait; null when no more are allowed for now. */
+    nextWait() {
+      const now = clock.elapsed();
+      launches = launches.filter(at => now - at < windowMs);
+      if (launches.length >= maxLaunches) return null;
+      if (launches.length === 0) return 0;
+      return Math.min(maxBackoffMs, initialBackoffMs * 2 ** (launches.length - 1));
+    },
+    noteLaunch() {
+      launches = [...launches, clock.elapsed()];
+    },
+    refill() {
+      launches = [];
+    },
+  });
 }
