@@ -176,8 +176,8 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
   expect(await page.value('document.activeElement.selectionEnd')).toBe('Note 14. '.length);
 });
 
-test('of a long line the words are shown that were looked for, and the keyboard goes on behind their sentence', async () => {
-  const before = `1. דנה. ${'All is well here. '.repeat(40)}In the first or the second week of May the plumber comes!`;
+test('of a long line the words are shown that were looked for, and from which note, and the keyboard goes on behind their sentence', async () => {
+  const before = `Home\n1. דנה. ${'All is well here. '.repeat(40)}In the first or the second week of May the plumber comes!`;
   held.set(idOf(14), `${before} ${'The rest follows. '.repeat(40)}`);
   await page.load(address);
   await keyboardIn(window);
@@ -186,7 +186,7 @@ test('of a long line the words are shown that were looked for, and the keyboard 
   xdotool('type', 'plumber');
   await expect
     .poll(() => page.value("document.querySelector('.finding li')?.innerText.trim()"))
-    .toBe('… or the second week of May the plumber comes!');
+    .toBe('… or the second week of May the plumber comes!\nHome');
   // As its whole line.
   expect(await page.value("document.querySelector('.finding li bdi').dir")).toBe('rtl');
   xdotool('key', 'Return');

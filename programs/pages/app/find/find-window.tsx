@@ -123,11 +123,11 @@ function Finding(ports: FindPorts) {
                   onClick={() => open(one)}
                 >
                   <Icon drawn={DRAWN[one.room]} size={16} />
-                  {one.room === 'files' ? (
-                    <FileName name={one.words} />
-                  ) : (
-                    <bdi dir={one.direction}>{one.words}</bdi>
-                  )}
+                  {one.lines?.map(({ words: shown, direction }, at) => (
+                    <bdi key={at} dir={direction}>
+                      {shown}
+                    </bdi>
+                  )) ?? <FileName name={one.text} />}
                 </button>
               </li>
             ))}

@@ -12,11 +12,15 @@ export interface Found {
   readonly room: 'notes' | 'files';
   /** All of the note, or the file's name. */
   readonly text: string;
-  /** What of it is shown. */
+  /** What is shown of a note: what was found in it, and its first line where that is another. */
+  readonly lines?: readonly ShownLine[];
+  readonly open: () => void;
+}
+
+interface ShownLine {
   readonly words: string;
   /** As the line has it from which they were taken: they may begin with a word of another language. */
-  readonly direction?: 'ltr' | 'rtl';
-  readonly open: () => void;
+  readonly direction: 'ltr' | 'rtl';
 }
 
 export interface FindPorts {
@@ -52,16 +56,15 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
   );
   const places: readonly Found[] = [
     ...inNotes.found.map(note => {
-      const line = sentenceWith(note.text, words);
+      const sentence = sentenceWith(note.text, words);
       return {
         ...({ id: note.id, room: 'notes', text: note.text } as const),
-        words: fromWord(line, words).replace(WITHIN_NUMBER, '$&\u2060'),
-        direction: directionAround(line, note.text),
-        open: () => wantedNote.want(desk, { note, line }),
+        lines: shownLines(note.text, sentence, words),
+        open: () => wantedNote.want(desk, { note, line: sentence }),
       };
     }),
     ...inFiles.found.map(({ file, text }) => ({
-      ...({ id: file.id, room: 'files', text, words: text } as const),
+      ...({ id: file.id, room: 'files', text } as const),
       open: () => wantedFile.want(desk, file.id),
     })),
   ];
@@ -80,10 +83,17 @@ function sentenceWith(text: string, words: string): string {
   return sentences.find(finds(words)) ?? sentences.find(findsFirst(words)) ?? sentences[0] ?? '';
 }
 
-function directionAround(sentence: string, text: string): 'ltr' | 'rtl' {
-  const line = text.split('\n').find(one => one.includes(sentence)) ?? sentence;
-  return linesSide(line) === 'right' ? 'rtl' : 'ltr';
+function shownLines(text: string, sentence: string, words: string): readonly ShownLine[] {
+  const [first = sentence, ...others] = text.split('\n').filter(line => line.trim() !== '');
+  const found = [first, ...others].find(line => line.includes(sentence)) ?? sentence;
+  const shown = [shownLine(found, fromWord(sentence, words))];
+  return found === first ? shown : [...shown, shownLine(first)];
 }
+
+const shownLine = (line: string, words = line): ShownLine => ({
+  words: words.replace(WITHIN_NUMBER, '$&\u2060'),
+  direction: linesSide(line) === 'right' ? 'rtl' : 'ltr',
+});
 
 /** So many letters before the word that was looked for leave it in sight. */
 const MOST_BEFORE = 32;
