@@ -15,6 +15,7 @@ interface BackupFlowPorts {
     | 'workspaceOpen'
     | 'firstRestoreOffered'
     | 'firstRestoreRefusal'
+    | 'backupRefusal'
     | 'backUp'
     | 'inspectBackup'
     | 'restore'
@@ -74,7 +75,12 @@ export function backupFlows(ports: BackupFlowPorts) {
       },
       windowInSight(),
     );
-    return filePath || null;
+    if (!filePath) return null;
+    // Before anything closes for it: a recording would be stopped for nothing.
+    const refusal = await application.backupRefusal(filePath);
+    if (refusal === null) return filePath;
+    application.showResult('backup', refusal);
+    return null;
   }
 
   async function chooseBackup(language: InterfaceLanguage) {
@@ -124,7 +130,7 @@ export function backupFlows(ports: BackupFlowPorts) {
   }
 
   return Object.freeze({
-    /** Null, here and in the next: the person cancelled. */
+    /** Null, here and in the next: the person cancelled, or a card says why nothing can be saved there. */
     chooseBackupDestination: () => chooseDestination(spoken()),
     chooseBackupToRestore: () => chooseBackup(spoken()),
     chooseConfirmedBackupToRestore,

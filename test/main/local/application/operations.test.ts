@@ -69,34 +69,27 @@ it('a stop goes on past what hangs or fails, and wipes the secrets last', async 
   ]);
 });
 
-function open(restore: (request: OperationRequest) => Promise<unknown>, pagesStay = false) {
-  const seen: string[] = [];
-  const closePages = async () => void seen.push('pages closed');
-  const hooks = { askToClosePages: async () => (pagesStay ? null : closePages) };
-  const { core, log } = make({ hooks });
-  const { store, made } = core;
-  const backupRefusal = async () => 'LOCAL_BACKUP_TARGET_EXISTS';
-  made.workspace = { backups: { restore, backupRefusal } } as unknown as Workspace;
-  store.set({
-    phase: 'workspace',
-    access: accessSnapshot(),
-    supervisor: { phase: 'running', failure: null },
-  });
-  const operations = backupOperations(
-    core,
-    async () => void seen.push(`locked, ${store.current().operation?.kind}`),
-    createFirstRestoreFlow(core),
-  );
-  return { store, seen, log, operations };
-}
-
-it('a backup whose name is taken asks no page to close', async () => {
-  const { store, operations } = open(async () => ({ ok: true }), true);
-  await operations.backUp('/taken');
-  expect(store.current().result?.code).toBe('LOCAL_BACKUP_TARGET_EXISTS');
-});
-
 describe('a restore', () => {
+  function open(restore: (request: OperationRequest) => Promise<unknown>, pagesStay = false) {
+    const seen: string[] = [];
+    const closePages = async () => void seen.push('pages closed');
+    const hooks = { askToClosePages: async () => (pagesStay ? null : closePages) };
+    const { core, log } = make({ hooks });
+    const { store, made } = core;
+    made.workspace = { backups: { restore } } as unknown as Workspace;
+    store.set({
+      phase: 'workspace',
+      access: accessSnapshot(),
+      supervisor: { phase: 'running', failure: null },
+    });
+    const operations = backupOperations(
+      core,
+      async () => void seen.push(`locked, ${store.current().operation?.kind}`),
+      createFirstRestoreFlow(core),
+    );
+    return { store, seen, log, operations };
+  }
+
   it('locks the workspace before it is over', async () => {
     const { store, seen, operations } = open(async () => ({ ok: true }));
     await operations.restore('/archive');

@@ -107,7 +107,6 @@ function make() {
     createAccess: vi.fn<ApplicationFactories['createAccess']>(() => access),
     createBackups: ({ processes }) =>
       ({
-        backupRefusal: async () => null,
         async backUp() {
           await processes.stop();
           await new Promise<void>(resolve => {

@@ -11,6 +11,7 @@ interface Choices {
   /** Somebody had a workspace here all the same. */
   readonly refusal?: 'LOCAL_RESTORE_TARGET_NOT_EMPTY';
   readonly open?: boolean;
+  readonly taken?: boolean;
   readonly restorable?: boolean;
   readonly button?: number;
   readonly path?: string | null;
@@ -20,6 +21,7 @@ async function rig({
   first = false,
   refusal,
   open = true,
+  taken = false,
   restorable = true,
   button = 0,
   path = FILE,
@@ -41,6 +43,7 @@ async function rig({
       workspaceOpen: () => open,
       firstRestoreOffered: () => first,
       firstRestoreRefusal: () => refusal ?? null,
+      backupRefusal: async () => (taken ? 'LOCAL_X' : null),
       backUp: note('backUp'),
       restore: note('restore'),
       inspectBackup: async () => ({ restorable, code: restorable ? null : 'LOCAL_X' }),
@@ -57,6 +60,11 @@ async function rig({
 it.each<[string, Choices, unknown[][]]>([
   ['to the chosen file', {}, [['backUp', FILE]]],
   ['nothing without a file', { path: null }, []],
+  [
+    'nothing under a taken name, and says so',
+    { taken: true },
+    [['showResult', 'backup', 'LOCAL_X']],
+  ],
   ['nothing while the workspace is locked', { open: false }, []],
 ])('backs up %s', async (_, options, expected) => {
   const { flows, done, host, window } = await rig(options);

@@ -12,7 +12,6 @@ import {
   OPERATION_FAILED,
   refusalOf,
   resultOf,
-  SAID,
   showOperation,
 } from './shown-operation.ts';
 
@@ -39,14 +38,6 @@ export function backupOperations(
   async function run(kind: Kind, archivePath: string): Promise<void> {
     const backups = made.workspace?.backups;
     if (!backups || !workspaceOpen(core)) return;
-    if (kind === 'backup') {
-      // First of all: a recording would be stopped for nothing.
-      const refused = await backups.backupRefusal(archivePath).catch(() => OPERATION_FAILED.backup);
-      if (refused) {
-        log(`${SAID.backup.refused}: ${refused}`);
-        return showResult(kind, refused);
-      }
-    }
     const closePages = await askToClosePages(core, kind);
     // A lock may have come while the person was asked.
     if (!workspaceOpen(core)) return;
@@ -96,7 +87,12 @@ export function backupOperations(
     restore: (archivePath: string) =>
       firstRestore.offered() ? firstRestore.choose(archivePath) : run('restore', archivePath),
 
-    /** Whether the backup can be restored here; nothing stops for the question. */
+    /** Why no backup can be saved there, null when one can; nothing stops for the question. */
+    backupRefusal: async (archivePath: string): Promise<string | null> =>
+      made.workspace
+        ? made.workspace.backups.backupRefusal(archivePath).catch(() => OPERATION_FAILED.backup)
+        : 'LOCAL_ACCESS_NOT_NOW',
+    /** Whether the backup can be restored here; nothing stops for this question either. */
     inspectBackup: async (archivePath: string): Promise<Inspection> =>
       firstRestore.offered()
         ? firstRestore.inspect(archivePath)

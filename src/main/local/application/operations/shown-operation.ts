@@ -12,7 +12,7 @@ export const OPERATION_FAILED = {
   restore: 'LOCAL_RESTORE_FAILED',
 } as const;
 
-export const SAID = {
+const SAID = {
   backup: { done: 'a backup was saved', refused: 'a backup was refused' },
   restore: { done: 'a backup was restored', refused: 'a restore was refused' },
 } as const;
