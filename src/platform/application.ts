@@ -182,7 +182,6 @@ export function createApplication({
       /** What the program was started with, without the executable and the entry. */
       args,
       switches: Object.freeze({
-        has: (asked: string) => engineSwitches.has(asked) || given.has(asked),
         /** "" when there is none. */
         value: (asked: string) => engineSwitches.get(asked) ?? given.get(asked) ?? '',
         /** For the web engine too, which reads them when the program gets ready. */

@@ -22,7 +22,6 @@ export interface MessageBoxOptions {
   /** What Escape, closing and an aborted signal answer: never the button that says yes. */
   readonly cancelId: number;
   readonly checkboxLabel?: string;
-  readonly checkboxChecked?: boolean;
   readonly signal?: AbortSignal;
 }
 
@@ -81,7 +80,6 @@ export function createDialogs(host: Host): Dialogs {
   return Object.freeze<Dialogs>({
     async showMessageBox(options: MessageBoxOptions, window?: Window) {
       const { title = '', message, detail = '', buttons = ['OK'], signal } = options;
-      const { cancelId, checkboxLabel, checkboxChecked = false } = options;
       const answer = await show(
         'dialog.message',
         {
@@ -91,15 +89,15 @@ export function createDialogs(host: Host): Dialogs {
           detail,
           buttons,
           defaultButton: options.defaultId ?? 0,
-          checkbox: checkboxLabel ? { label: checkboxLabel, checked: checkboxChecked } : null,
+          checkbox: options.checkboxLabel || null,
           rightToLeft: isRightToLeft(message),
         },
         window,
         signal,
       );
       return Object.freeze({
-        response: answer === null || answer.button < 0 ? cancelId : answer.button,
-        checkboxChecked: answer?.checked ?? checkboxChecked,
+        response: answer === null || answer.button < 0 ? options.cancelId : answer.button,
+        checkboxChecked: answer?.checked ?? false,
       });
     },
     async showSaveDialog(options: SaveDialogOptions, window?: Window) {

@@ -52,8 +52,6 @@ export interface Session extends Heard<SessionEvents> {
   setProxy(mode: 'direct' | 'system'): Promise<void>;
   /** `DIRECT`, or the computer's proxy such as `PROXY host:port`. */
   resolveProxy(url: string): Promise<string>;
-  /** The addresses that its requests find behind a name. Rejects when there are none. */
-  resolveHost(hostname: string): Promise<readonly string[]>;
   /** How its browser names itself to sites and pages: as the engine does, until it is set. */
   userAgent(): string;
   setUserAgent(text: string): void;
@@ -292,7 +290,6 @@ function openSession(
       if (named === null) return 'DIRECT';
       return `${named.kind === 'http' ? 'PROXY' : 'SOCKS5'} ${named.host}:${named.port}`;
     },
-    resolveHost: network.addressesOf,
     userAgent: () => ownAgent ?? engineAgent(),
     setUserAgent(text: string) {
       ownAgent = text;

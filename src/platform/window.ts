@@ -18,8 +18,6 @@ export interface WindowOptions {
   readonly maxWidth?: number;
   readonly maxHeight?: number;
   readonly title?: string;
-  /** Path of a PNG file. */
-  readonly icon?: string;
   /** This and the next seven are true when absent. A page paints before its window is shown. */
   readonly show?: boolean;
   readonly frame?: boolean;
@@ -321,7 +319,6 @@ export function openWindow(
       parent: parent?.id ?? null,
       background,
       waits: options.show === false,
-      ...(options.icon === undefined ? {} : { icon: options.icon }),
     })
     .catch(() => {});
   if (parent !== null) children.set(parent, (children.get(parent) ?? new Set()).add(window));

@@ -111,7 +111,6 @@ export function memorySession({
       await attempt('resolveProxy');
       return proxy;
     },
-    resolveHost: async () => [],
     userAgent: () => '',
     setUserAgent: () => {},
     clearData: async () => {},

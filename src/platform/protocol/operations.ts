@@ -258,7 +258,8 @@ export interface Operations {
     detail: string;
     buttons: readonly string[];
     defaultButton: number;
-    checkbox: { readonly label: string; readonly checked: boolean } | null;
+    /** Its label. */
+    checkbox: string | null;
     rightToLeft: boolean;
   }): { readonly button: number; readonly checked: boolean };
   /**

@@ -101,8 +101,6 @@ export interface WindowMaking extends WindowFeatures {
   readonly background: string;
   /** It is shown later, and its page paints already. */
   readonly waits: boolean;
-  /** Path of a PNG file. */
-  readonly icon?: string;
 }
 
 type WindowAbility = 'minimize' | 'maximize' | 'enter-full-screen' | 'move' | 'close';

@@ -32,7 +32,7 @@ it('opens only what the person let go, and asks no more about that kind if they 
   await ask('tel:+972%203%20123');
   expect(host.asked('dialog.message')).toMatchObject([
     { message: 'Open this address in your mail program?', detail: 'dana@example.org' },
-    { checkbox: { label: "Don't ask again for e-mail addresses", checked: false } },
+    { checkbox: "Don't ask again for e-mail addresses" },
     { detail: '+972 3 123' },
   ]);
 });

@@ -1,7 +1,7 @@
 import { safely } from '../../../shared/guarded.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
-import { applicationCore, askToClosePages, codeOf, workspaceOpen } from './application-core.ts';
+import { applicationCore, askToClosePages, workspaceOpen } from './application-core.ts';
 import type { ApplicationOptions } from './application-options.ts';
 import { createDocumentsFlow } from './documents-flow.ts';
 import { createFirstRestoreFlow } from './first-restore-flow.ts';
@@ -74,7 +74,6 @@ export function createLocalApplication(options: ApplicationOptions) {
     closePageWindows: async () => (await askToClosePages(core, 'removal'))?.(),
     shutdown,
     startAgain: start,
-    codeOf,
     clock,
     pid: options.pid ?? process.pid,
     removeThisComputerWaitMs: options.removeThisComputerWaitMs ?? REMOVE_THIS_COMPUTER_WAIT_MS,

@@ -98,8 +98,7 @@ def show_message(
     box.setStyleSheet(sized_look(LOOK + BUTTONS))
     mark = None
     if checkbox is not None:
-        mark = QtWidgets.QCheckBox(checkbox["label"], box)
-        mark.setChecked(checkbox["checked"])
+        mark = QtWidgets.QCheckBox(checkbox, box)
         box.setCheckBox(mark)
     # Else a box with a short question is narrower than its own title.
     grid = box.layout()

@@ -118,7 +118,6 @@ def create(
     waits,
     x=None,
     y=None,
-    icon=None,
     **features,
 ):
     made = windows[window] = Window(window, pages[page], lacks)
@@ -135,8 +134,6 @@ def create(
     palette = made.palette()
     palette.setColor(QtGui.QPalette.ColorRole.Window, colour)
     made.setPalette(palette)
-    if icon is not None:
-        made.setWindowIcon(QtGui.QIcon(icon))
     if x is None or y is None:
         x, y, width, height = middle_of_screen(width, height, frame and resizable)
     made.resizable = resizable

@@ -62,7 +62,6 @@ function make({ confirmed = true, state = 'locked' as LocalAccessState, ticket =
     closePageWindows: async () => {},
     shutdown: async () => void seen.push('stop'),
     startAgain: async () => void seen.push('start'),
-    codeOf: () => 'CODE',
     clock,
     pid: 7,
     removeThisComputerWaitMs: 10_000,

@@ -5,6 +5,7 @@ import type { LocalAccessSnapshot, ProofAnswer } from '../../access/access-snaps
 import type { LocalAccessState } from '../../access/access-states.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 import { REMOVAL_PROOF_MS, sameRemovalWord } from '../../removal/local-workspace-removal.ts';
+import { codeOf } from '../application-core.ts';
 import type { RemovalScreen } from '../application-state.ts';
 import { problemOf } from '../state-store.ts';
 import type { RemovalPorts } from './removal-ports.ts';
@@ -196,9 +197,7 @@ export function createRemovalFlow(ports: RemovalPorts) {
       work.dropTicket(profile);
       log('what a removal had left was opened: its ticket went');
     } catch (error) {
-      log(
-        `a removal's ticket could not go (${ports.codeOf(error)}): asked again at the next start`,
-      );
+      log(`a removal's ticket could not go (${codeOf(error)}): asked again at the next start`);
     }
   }
 

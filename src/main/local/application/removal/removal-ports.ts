@@ -54,7 +54,6 @@ export interface RemovalPorts {
   readonly closePageWindows: () => Promise<void>;
   readonly shutdown: () => Promise<void>;
   readonly startAgain: () => Promise<void>;
-  readonly codeOf: (error: unknown) => string;
   readonly clock: Clock;
   readonly pid: number;
   /** The longest that the removal waits for the account service. */

@@ -2,11 +2,12 @@ import { safely } from '../../../../shared/guarded.ts';
 import { within } from '../../../../shared/timers.ts';
 import { LocalRemovalError } from '../../removal/folder-guard.ts';
 import { removalHandover } from '../../removal/removal-ticket.ts';
+import { codeOf } from '../application-core.ts';
 import type { RemovalHooks, RemovalPorts } from './removal-ports.ts';
 
 /** What a removal does from the accepted word to the quit. */
 export function removalRun(ports: RemovalPorts, hooks: RemovalHooks) {
-  const { work, profile, clock, pid, removeThisComputerWaitMs, log, codeOf } = ports;
+  const { work, profile, clock, pid, removeThisComputerWaitMs, log } = ports;
 
   /** The code of a refusal before anything was stopped or deleted; null once the quit is asked. */
   async function removeWorkspace(proof: 'pin' | 'key' | 'none'): Promise<string | null> {

@@ -46,9 +46,8 @@ async function finishRestore(
   { installationKey }: InstallationVault,
 ) {
   const { factories, folders, log } = core;
-  const { engineRoot, fileStorageRoot } = folders;
   const { finished, abandoned, brokeOff } = await factories
-    .finishRestore({ engine, paths: { engineRoot, fileStorageRoot }, installationKey })
+    .finishRestore({ engine, paths: folders, installationKey })
     .catch(endedAs('LOCAL_APP_START_FAILED'));
   if (finished) {
     log('an interrupted restore was finished');

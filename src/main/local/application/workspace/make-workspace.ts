@@ -75,10 +75,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
   const backups = factories.createBackups({
     engine,
     processes,
-    paths: {
-      engineRoot: core.folders.engineRoot,
-      fileStorageRoot: core.folders.fileStorageRoot,
-    },
+    paths: core.folders,
     installationKey: () => vault.installationKey,
     recoveryRecord: () => vault.recoveryRecordBytes(),
     recoveryConfirmed: () => vault.status().recovery === 'confirmed',
