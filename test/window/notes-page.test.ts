@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
-import { DESK_FILE } from '../../programs/shared/desk.ts';
+import { DESK_FILE, TYPING_FILE } from '../../programs/shared/desk.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { FORGET, keyboardIn } from './page-acts.ts';
@@ -223,6 +223,19 @@ test('a note in hand is there again after a lock, one that was closed stays clos
   await expect.poll(desk).toContain('isClosed');
   await lock();
   expect(await open()).toBeNull();
+});
+
+test('what was taken back too far in a note can be done again after a lock too', async () => {
+  await keyboardIn(window);
+  await page.run("document.querySelector('textarea').focus()");
+  xdotool('key', 'ctrl+End', 'w', 'ctrl+z', 'ctrl+s');
+  await expect.poll(() => String(files.get(TYPING_FILE))).toContain('"w"');
+  await expect.poll(() => String(files.get(DESK_FILE))).not.toContain('isClosed');
+  await lock();
+  await expect.poll(open).not.toBeNull();
+  await keyboardIn(window);
+  xdotool('key', 'ctrl+y');
+  await expect.poll(open).toMatch(/w$/);
 });
 
 test('a note that was only begun is in hand again after the page, not the one from before the lock', async () => {

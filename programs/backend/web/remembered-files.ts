@@ -1,6 +1,6 @@
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
-import { DELETED_NOTES_FILE, DESK_FILE } from '../../shared/desk.ts';
+import { DELETED_NOTES_FILE, DESK_FILE, TYPING_FILE } from '../../shared/desk.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { SealedFileError } from '../../shared/files/sealed-file.ts';
 
@@ -8,7 +8,7 @@ import { SealedFileError } from '../../shared/files/sealed-file.ts';
 export function rememberedFiles(files: Pick<FileStore, 'open' | 'write'>) {
   const refused = new Map<string, Buffer>();
   return Object.freeze({
-    has: (id: string) => id === DESK_FILE || id === DELETED_NOTES_FILE,
+    has: (id: string) => [DESK_FILE, DELETED_NOTES_FILE, TYPING_FILE].includes(id),
     /** Null also for a damaged one, or no page would ever get past it to write it anew. */
     async read(id: string): Promise<Buffer | null> {
       const last = refused.get(id);

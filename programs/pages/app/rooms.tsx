@@ -24,6 +24,7 @@ import { RecordingWindow } from './recording/recording-window.tsx';
 import { ScanWindow } from './scan/scan-window.tsx';
 import { openScans } from './scan/scans.ts';
 import { openTasks } from './tasks/tasks.ts';
+import { keptTyping } from './typing/kept-typing.ts';
 import { selectReadTextAlone } from './typing/select-all.ts';
 import { undoInField } from './typing/undo-in-field.ts';
 import { language, momentInName, texts } from './words.ts';
@@ -53,6 +54,7 @@ export function openRooms() {
     askCopyTickets: askTickets,
     ...connections
   } = workspace(clock, () => location.replace('/sign-in'));
+  const typing = keptTyping({ files, clock });
   const notes = notesDesk({
     keep: keepNote,
     read: readNotes,
@@ -63,6 +65,7 @@ export function openRooms() {
       files,
       clock,
     }),
+    typing,
     clock,
   });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });
@@ -95,7 +98,7 @@ export function openRooms() {
   addEventListener('pagehide', () => void notes.flush());
   document.addEventListener('visibilitychange', () => document.hidden && void notes.flush());
   refuseDroppedFiles();
-  undoInField(clock);
+  undoInField(typing, clock);
   selectReadTextAlone();
   dropStrayPresses();
   followNotes(notes);

@@ -36,6 +36,7 @@ const open = () =>
     read,
     unkept: unkeptNotes(storage),
     deleted: deletedNotes({ storage, others, files, clock }),
+    typing: { keep: async () => {} },
     clock,
   });
 beforeEach(async () => {
@@ -340,34 +341,6 @@ describe('the notes on the desk', () => {
     await afterLock();
     expect(desk.restore()).toBeNull();
     expect(await inFile()).not.toContain('"one"');
-  });
-
-  test('come back after a lock as they were before a slip took all their text', async () => {
-    const text = 'Medicines: two in the morning, one at night';
-    desk.write('a', text);
-    desk.write('a', `${text}!`);
-    expect(desk.view().mayRestore).toBe(false);
-    desk.write('a', 'M');
-    desk.write('a', `${text}!`);
-    // Taken back in time, nothing is left to bring back.
-    expect(desk.view().mayRestore).toBe(false);
-    desk.write('a', 'M');
-    held = [note('a', 'M'), note('b', 'two')];
-    await clock.advance(500);
-    storage = memoryStorage();
-    desk = open();
-    desk.connected();
-    await allSettled();
-    desk.restore();
-    expect(shown()).toEqual([`${text}!`, 'M', 'two']);
-  });
-
-  test('come back after a slip with the lines that it took from a long one', async () => {
-    const lines = Array.from({ length: 90 }, (_, at) => `Line ${at} of many`);
-    desk.write('a', lines.join('\n'));
-    desk.write('a', `${lines.slice(0, 50).join('\n')}\nL`);
-    desk.restore();
-    expect(shown()[0]).toBe(lines.slice(50).join('\n'));
   });
 
   test('can still come back once another one was begun with the same words', async () => {

@@ -3,7 +3,7 @@ import { serialQueue } from '../../../../src/shared/queues.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
 import { DESK_FILE } from '../../../shared/desk.ts';
 import type { Elsewhere } from '../panels/elsewhere.ts';
-import { readRemembered } from '../read-remembered.ts';
+import { readRemembered } from '../remembered.ts';
 import type { Workspace } from '../workspace.ts';
 import { type Desk, withBelow, withInFront } from './desk.ts';
 import { type lastWritten, withWritten } from './written.ts';

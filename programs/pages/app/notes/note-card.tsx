@@ -117,6 +117,7 @@ export function NoteCard({
           readOnly={text !== note.text}
           value={text}
           ref={field}
+          data-note={note.id}
           data-first={isOpen || undefined}
           onClick={() => {
             if (!isOpen) ignoreSecondPress();

@@ -1,8 +1,8 @@
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
-import { changeOf } from '../../../shared/list-changes.ts';
 import type { Note, NoteChange, NotePlace, NotesPage, UnkeptNote } from '../../../shared/notes.ts';
+import type { KeptTyping } from '../typing/kept-typing.ts';
 import { type Trouble, troubleOf } from '../workspace.ts';
 import type { DeletedNotes } from './deleted-notes.ts';
 import type { UnkeptNotes } from './unkept-notes.ts';
@@ -26,6 +26,7 @@ interface DeskPorts {
   read(after: NotePlace | null): Promise<NotesPage>;
   readonly unkept: UnkeptNotes;
   readonly deleted: DeletedNotes;
+  readonly typing: Pick<KeptTyping, 'keep'>;
   readonly clock: Clock;
 }
 
@@ -36,7 +37,7 @@ const MOST_UNKEPT_MS = 500;
 const RETRY_MS = 2_000;
 
 /** The notes as the person sees them: what was typed here holds until the workspace has kept it. */
-export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
+export function notesDesk({ keep, read, unkept, deleted, typing, clock }: DeskPorts) {
   const changed = listenerList();
   const waiting = unkept.texts;
   /** How each note stands that was changed since the connection: what is older comes too late. */
@@ -195,9 +196,6 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
     },
     write(id: string, text: string) {
       const former = notes.find(note => note.id === id);
-      const taken = former && muchTaken(former.text, text);
-      if (taken) deleted.addPart(former, taken);
-      deleted.written(id, text);
       // Until then a slow one finds the way back.
       deleted.passOver();
       notes = notes.map(note => (note.id === id ? { ...note, text } : note));
@@ -219,7 +217,7 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
     async flush() {
       sendRest();
       keepNow();
-      await keepAll();
+      await Promise.all([keepAll(), typing.keep()]);
     },
     /** The workspace has all that was typed here. */
     isKept: () => waiting.size === 0,
@@ -257,20 +255,6 @@ export function notesDesk({ keep, read, unkept, deleted, clock }: DeskPorts) {
     if (waiting.size === 0) return 'kept';
     return trouble ?? 'keeping';
   }
-}
-
-const SHORT = 20;
-const MUCH = 300;
-
-/**
- * The lines that went at once, where they are much or nearly all: it may be by a slip, and a lock forgets
- * how to take that back.
- */
-function muchTaken(former: string, text: string): string | null {
-  const { at, gone } = changeOf(former, text);
-  if (gone < SHORT || gone < Math.min(MUCH, former.length * 0.9)) return null;
-  const end = former.indexOf('\n', at + gone);
-  return former.slice(former.lastIndexOf('\n', at - 1) + 1, end < 0 ? undefined : end);
 }
 
 /** Notes stay in their places while the person writes; those new to this page come first. */

@@ -1,12 +1,19 @@
+import { type Guarded, listOf, record, text, whole } from '../../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
 import { changeOf } from '../../../shared/list-changes.ts';
 
+const isText = text(Number.POSITIVE_INFINITY, { least: 0 });
+const isChange = record({ at: whole(0), removed: isText, inserted: isText });
 /** In a text, some of it was replaced. */
-export interface Change {
-  readonly at: number;
-  readonly removed: string;
-  readonly inserted: string;
-}
+export type Change = Guarded<typeof isChange>;
+
+/** As its last step left it, with the steps that lead back and on from there. */
+export const isTypedText = record({
+  text: isText,
+  done: listOf(isChange),
+  undone: listOf(isChange),
+});
+type TypedText = Guarded<typeof isTypedText>;
 
 export type TypedChanges = ReturnType<typeof typedChanges>;
 
@@ -15,11 +22,11 @@ const PAUSE_MS = 1_000;
 const MOST_STEPS = 200;
 
 /** What was typed in one field, in the steps in which the person takes it back. */
-export function typedChanges({ elapsed }: Pick<Clock, 'elapsed'>) {
-  let done: readonly Change[] = [];
-  let undone: readonly Change[] = [];
-  /** As the last step left it. */
-  let text = '';
+export function typedChanges(
+  { elapsed }: Pick<Clock, 'elapsed'>,
+  earlier: TypedText = { text: '', done: [], undone: [] },
+) {
+  let { text, done, undone } = earlier;
   let typedAt = Number.NEGATIVE_INFINITY;
 
   /** Null also when somebody else has changed the text since: nothing stands where it stood. */
@@ -34,6 +41,7 @@ export function typedChanges({ elapsed }: Pick<Clock, 'elapsed'>) {
   }
 
   return Object.freeze({
+    now: (): TypedText => ({ text, done, undone }),
     /** A whole step is never joined with others, as a paste. */
     typed(before: string, after: string, { isWhole = false } = {}) {
       const change = difference(before, after);

@@ -1,4 +1,5 @@
 import type { Clock } from '../../../../src/shared/timers.ts';
+import type { KeptTyping } from './kept-typing.ts';
 import { isCommand } from './pressed.ts';
 import { type TypedChanges, typedChanges } from './typed-changes.ts';
 
@@ -12,14 +13,21 @@ const WHOLE_STEPS = ['insertFromPaste', 'insertFromDrop', 'deleteByCut', 'delete
  * Takes back what was typed in the field that the person is in, and nothing elsewhere. The browser's
  * own undo knows one row of steps for the whole page: it would change a text that nobody looks at.
  */
-export function undoInField(clock: Clock): void {
+export function undoInField(kept: Pick<KeptTyping, 'in'>, clock: Clock): void {
   const typed = new WeakMap<Field, TypedChanges>();
   let before = '';
   let isRevealing = false;
 
+  function typedIn(field: Field): TypedChanges {
+    const { note } = field.dataset;
+    if (note !== undefined) return kept.in(note);
+    const changes = typed.get(field) ?? typedChanges(clock);
+    typed.set(field, changes);
+    return changes;
+  }
   function take(way: Way, target: EventTarget | null): boolean {
     const field = fieldOf(target);
-    const change = field && !field.readOnly ? typed.get(field)?.[way](field.value) : null;
+    const change = field && !field.readOnly ? typedIn(field)[way](field.value) : null;
     if (!field || !change) return false;
     const { at, removed, inserted } = change;
     field.setRangeText(inserted, at, at + removed.length, 'end');
@@ -50,9 +58,7 @@ export function undoInField(clock: Clock): void {
       const field = fieldOf(event.target);
       if (!field || !(event instanceof InputEvent) || isRevealing || event.inputType in WAYS)
         return;
-      const changes = typed.get(field) ?? typedChanges(clock);
-      typed.set(field, changes);
-      changes.typed(before, field.value, { isWhole: WHOLE_STEPS.includes(event.inputType) });
+      typedIn(field).typed(before, field.value, { isWhole: WHOLE_STEPS.includes(event.inputType) });
     },
     true,
   );

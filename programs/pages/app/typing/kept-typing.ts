@@ -1,0 +1,56 @@
+import { succeeds } from '../../../../src/shared/guarded.ts';
+import { isInstant, listOf, record, text } from '../../../../src/shared/strict-read.ts';
+import type { Clock } from '../../../../src/shared/timers.ts';
+import { TYPING_FILE } from '../../../shared/desk.ts';
+import { isRecent, lastFitting, readRemembered } from '../remembered.ts';
+import type { Workspace } from '../workspace.ts';
+import { isTypedText, type TypedChanges, typedChanges } from './typed-changes.ts';
+
+export type KeptTyping = ReturnType<typeof keptTyping>;
+
+const isMemory = listOf(record({ id: text(40), typedAt: isInstant, typed: isTypedText }));
+
+interface KeptTypingPorts {
+  readonly files: Pick<Workspace['files'], 'read' | 'write'>;
+  readonly clock: Clock;
+}
+
+/** What was typed in the notes: whoever is locked out after a slip can still take it back. */
+export function keptTyping({ files, clock }: KeptTypingPorts) {
+  /** By the notes' ids, the last one last. */
+  const texts = new Map<string, { readonly typedAt: string; readonly changes: TypedChanges }>();
+  let wasRead = false;
+  let isKept = true;
+
+  async function begin() {
+    const last = await readRemembered(files, TYPING_FILE, clock);
+    const now = [...texts];
+    texts.clear();
+    for (const { id, typedAt, typed } of isMemory(last) ? last : [])
+      if (isRecent(typedAt, clock)) texts.set(id, { typedAt, changes: typedChanges(clock, typed) });
+    for (const [id, one] of now) texts.set(id, one);
+    wasRead = true;
+  }
+  void begin();
+
+  return Object.freeze({
+    /** For whoever is about to change that note. */
+    in(id: string): TypedChanges {
+      const changes = texts.get(id)?.changes ?? typedChanges(clock);
+      texts.delete(id);
+      texts.set(id, { typedAt: new Date(clock.now()).toISOString(), changes });
+      isKept = false;
+      return changes;
+    },
+    async keep() {
+      // Another window may know more of what nobody has touched here.
+      if (isKept || !wasRead) return;
+      isKept = true;
+      const all = Array.from(texts, ([id, { typedAt, changes }]) => ({
+        ...{ id, typedAt },
+        typed: changes.now(),
+      }));
+      await succeeds(files.write(TYPING_FILE, new Blob([JSON.stringify(lastFitting(all))])));
+    },
+  });
+}
