@@ -24,18 +24,9 @@ interface CookieEvents {
   changed: readonly [cookie: Cookie, cause: CookieCause, removed: boolean];
 }
 
-export interface Cookie {
-  readonly name: string;
-  readonly value: string;
-  /** With a dot before it when the hosts below it have the cookie too. */
-  readonly domain: string;
-  readonly path: string;
-}
+export type Cookie = Pick<CookieFacts, 'name' | 'value' | 'domain' | 'path'>;
 
-export interface StoredCookie extends Cookie {
-  readonly secure: boolean;
-  readonly httpOnly: boolean;
-  readonly sameSite: 'strict' | 'lax' | 'none';
+export interface StoredCookie extends Omit<CookieFacts, 'expires'> {
   readonly expirationDate?: number;
 }
 

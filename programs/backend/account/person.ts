@@ -1,8 +1,10 @@
 import { serialQueue } from '../../../src/shared/queues.ts';
 import {
+  type Guarded,
   isInstant,
   isUuid,
   listOf,
+  type Read,
   readRecord,
   record,
   text,
@@ -10,27 +12,12 @@ import {
 import type { Engine } from '../../shared/engine-calls.ts';
 import { ProgramError } from '../../shared/program-error.ts';
 
-/** The workspace's one person: the account it is bound to and the sessions that are open. */
-interface Person {
-  readonly accountId: string;
-  /** The account service that named the account. */
-  readonly issuer: string;
-  /** The account's registration of this computer. */
-  readonly deviceId: string;
-  /** The workspace's own language. */
-  readonly language: string;
-  readonly createdAt: string;
-  /** Kept with the person, so that a restart of this program neither ends nor revives one. */
-  readonly sessions: readonly OpenSession[];
-}
-
-export interface OpenSession {
-  readonly id: string;
-  readonly expiresAt: string;
-}
+export type OpenSession = Guarded<typeof isOpenSession>;
 
 export type PersonKeeper = Awaited<ReturnType<typeof personKeeper>>;
 
+/** The workspace's one person: the account it is bound to and the sessions that are open. */
+type Person = Read<typeof PERSON>;
 type Change = (person: Person | null) => Person | null;
 
 export async function personKeeper(engine: Pick<Engine, 'readPerson' | 'writePerson'>) {
@@ -58,11 +45,16 @@ export async function personKeeper(engine: Pick<Engine, 'readPerson' | 'writePer
   });
 }
 
+const isOpenSession = record({ id: isUuid, expiresAt: isInstant });
 const PERSON = {
   accountId: isUuid,
+  /** The account service that named the account. */
   issuer: text(512),
+  /** The account's registration of this computer. */
   deviceId: isUuid,
+  /** The workspace's own language. */
   language: text(35),
   createdAt: isInstant,
-  sessions: listOf(record({ id: isUuid, expiresAt: isInstant })),
+  /** Kept with the person, so that a restart of this program neither ends nor revives one. */
+  sessions: listOf(isOpenSession),
 };

@@ -1,28 +1,19 @@
-import type { Session } from '../../platform/sessions.ts';
-import type { Log } from '../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import type { Clock } from '../../shared/timers.ts';
 import type { IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
 import type { LocalApplication } from '../local/application/local-application.ts';
 import type { LocalShellSettings } from '../local/preferences/local-shell-settings.ts';
 import type { MainWindowMaker } from '../main-window/main-window.ts';
-import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
-import type { PageGate } from '../page-gate/page-gate.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
-import type { SiteFilter } from '../web-safety/site-filter.ts';
 import type { WorkGuard } from '../work-guard/work-guard.ts';
 import type { Leaving } from './window-ports.ts';
 
-export interface DesktopShellOptions {
+export interface DesktopShellOptions extends Omit<PageModuleGround, 'workspacePage' | 'clock'> {
   readonly application: Pick<
     LocalApplication,
     'pageGate' | 'lockNow' | 'windowChanged' | 'followPageLanguage'
   >;
-  readonly desktop: PageDesktop;
   readonly mainWindow: MainWindowMaker;
-  readonly gate: PageGate;
-  readonly pageSession: Session;
-  readonly siteFilter: SiteFilter;
   /** The person wants no notifications. */
   readonly isDNDEnabled?: (() => boolean) | undefined;
   readonly language: () => InterfaceLanguage;
@@ -39,7 +30,6 @@ export interface DesktopShellOptions {
   readonly pageModules: (ground: PageModuleGround) => readonly PageModule[];
   readonly makeWorkGuard: (ground: PageModuleGround) => WorkGuard;
   readonly clock?: Clock | undefined;
-  readonly log: Log;
 }
 
 /** What a cover leaves behind and says. */

@@ -178,6 +178,7 @@ export interface SystemProxy {
 export interface CookieFacts {
   readonly name: string;
   readonly value: string;
+  /** With a dot before it when the hosts below it have the cookie too. */
   readonly domain: string;
   readonly path: string;
   readonly secure: boolean;

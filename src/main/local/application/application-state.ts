@@ -11,6 +11,7 @@ import type {
 } from '../../../shared/contracts/local-window-contract.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
+import type { WayBackComputer as ListedComputer } from '../account/service/answers/computer-answers.ts';
 import type { SupervisorPhase } from '../programs/supervisor/supervisor-state.ts';
 
 type ApplicationPhase =
@@ -111,14 +112,7 @@ export interface SignInFlow {
   readonly refusal: SignInRefusal | null;
 }
 
-export interface WayBackComputer {
-  readonly deviceId: string;
-  readonly name: string;
-  readonly platform: 'windows' | 'macos';
-  readonly createdAt: string;
-  readonly lastSeenAt: string;
-  readonly removable: boolean;
-}
+export type WayBackComputer = Omit<ListedComputer, 'appVersion'>;
 
 export interface WhoSignedIn {
   readonly way: string | null;

@@ -1,15 +1,11 @@
 import { LOCAL_APPLICATION_IDENTITY } from '../../../shared/identity.ts';
 import { pathRules } from '../../utils/path-rules.ts';
+import type { ComputerPlaces } from '../removal/local-removal-places.ts';
 
 /** Where a run keeps everything it writes. */
 export type LocalProfile = Readonly<{ userData: string; logs: string }>;
 
-interface ProfileInput {
-  readonly platform: NodeJS.Platform;
-  readonly localAppData?: string | undefined;
-  /** The platform's own folder for the person's application data. */
-  readonly appData: string;
-  readonly home: string;
+interface ProfileInput extends ComputerPlaces {
   readonly folder?: string;
 }
 

@@ -1,11 +1,9 @@
 import type { ServerResponse } from 'node:http';
 import { headerLines, type RawHeaders } from '../../../shared/raw-headers.ts';
+import type { ResponseHead } from './response-reader.ts';
 
 /** An answer of the front's own: without a body, and the last one on its connection. */
-export interface FixedAnswer {
-  readonly status: number;
-  readonly reason: string;
-  readonly headers: RawHeaders;
+export interface FixedAnswer extends ResponseHead {
   /** The whole answer, for a socket that no longer has a response. */
   readonly bytes: Buffer;
 }

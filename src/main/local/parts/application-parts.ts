@@ -1,6 +1,6 @@
-import type { Log } from '../../../shared/guarded.ts';
 import { eventLine, type LoggedEvent } from '../log/event-line.ts';
 import { scrubMailSecrets } from '../log/scrubber/mail-secret-shapes.ts';
+import type { WorkingCopiesOptions } from '../office/working-copies.ts';
 import type { WorkingCopies } from '../office/working-copies-port.ts';
 import type { Part, PartFactory, PartSetup } from './part.ts';
 import type { PartKeyPurpose } from './part-keys.ts';
@@ -23,12 +23,7 @@ export type MailPartSetup = ConnectionPartSetup &
 
 export type FilesPartSetup = ConnectionPartSetup & { readonly workingCopies: WorkingCopies | null };
 
-interface WorkingCopiesSetup {
-  readonly root: string;
-  /** Where the list of the copies still open is kept for the next start. */
-  readonly listDirectory: string;
-  readonly log: Log;
-}
+type WorkingCopiesSetup = Pick<WorkingCopiesOptions, 'root' | 'listDirectory' | 'log'>;
 
 /** The shipped parts, in the order in which they are made, started and asked to scrub. */
 export function applicationParts(services: PartServices): readonly PartFactory[] {

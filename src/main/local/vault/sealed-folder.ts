@@ -11,7 +11,7 @@ import { diskReserve } from '../../../shared/disk-reserve.ts';
 import type { KeyStore } from './key-store.ts';
 import { sealedEnvelopes } from './sealed-envelope.ts';
 
-interface SealedFolderOptions<Purpose extends string> {
+export interface SealedFolderOptions<Purpose extends string> {
   readonly directory: string;
   readonly format: string;
   /** The one file of each purpose. */

@@ -19,11 +19,7 @@ export interface UpdateBuildOff {
 }
 
 /** Who signs the installers for Windows. */
-export interface UpdatePublisher {
-  readonly commonName: string;
-  readonly organization: string;
-  readonly country: string;
-}
+export type UpdatePublisher = ReturnType<typeof readPublisher>;
 
 export function readLocalUpdateBuild(values: UpdateValues | null): UpdateBuild {
   if (values?.selfUpdate !== 'on') return off('off', null);
@@ -80,7 +76,7 @@ function readDownloadPage(address: string): string {
   return address;
 }
 
-function readPublisher(source: string): UpdatePublisher {
+function readPublisher(source: string) {
   const document = safely(() => parseStrictJson(source, { maxDepth: 2 }), null);
   const name = text(128);
   const publisher = readRecord(document, { commonName: name, organization: name, country: name });

@@ -1,34 +1,26 @@
 import { type Log, succeeds } from '../../../../shared/guarded.ts';
 import { singleFlight } from '../../../../shared/queues.ts';
-import { type Clock, systemClock } from '../../../../shared/timers.ts';
+import { systemClock } from '../../../../shared/timers.ts';
 import {
   type AcceptedCheck,
   checkForUpdate,
   type UpdateCheckResult,
 } from '../checking/update-check.ts';
-import type { UpdateTarget } from '../checking/update-decision.ts';
-import type { UsableUpdateBuild } from '../feed/update-build.ts';
 import { clearDownloads } from '../fetching/downloads-folder.ts';
-import type { UpdateFetch } from '../fetching/transfer.ts';
-import type { Version } from '../signed/version.ts';
 import type { TellPerson } from '../telling/update-notice.ts';
+import type { UpdatesHere } from '../updates-here.ts';
 import { keptState } from './kept-state.ts';
 import { type InstallingPorts, quietDownload } from './quiet-download.ts';
 import { serviceNotices } from './service-notices.ts';
 import { announcedOffers } from './taken-offers.ts';
 import { waitingUpdate } from './waiting-update.ts';
 
-export interface UpdateServiceOptions {
-  readonly build: UsableUpdateBuild;
-  readonly installed: Version;
-  readonly target: UpdateTarget;
+export interface UpdateServiceOptions extends Omit<UpdatesHere, 'installing'> {
   /** Of all that updates leave on this computer. */
   readonly folder: string;
-  readonly fetchImpl: UpdateFetch;
   /** Null: the person only hears of a new version. */
   readonly installing: InstallingPorts | null;
   readonly tell: TellPerson;
-  readonly clock?: Clock | undefined;
   /** From 0 to below 1: not all computers ask the feed at one time. */
   readonly random?: (() => number) | undefined;
   readonly log: Log;

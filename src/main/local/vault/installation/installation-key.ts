@@ -5,13 +5,16 @@ import { wipe } from '../../../../shared/secret-bytes.ts';
 import { installationKeyId, sameKeyId } from '../purpose-keys.ts';
 import { LocalShellError } from '../shell-error.ts';
 import { beginNeverBound } from './first-binding.ts';
-import { buildEnvelope, keyErrorFor, readInstallationRecord, readSealed } from './vault-files.ts';
+import {
+  buildEnvelope,
+  type InstallationRecord,
+  keyErrorFor,
+  readInstallationRecord,
+  readSealed,
+} from './vault-files.ts';
 import type { VaultOpening } from './vault-opening.ts';
 
-export interface Installation {
-  readonly installationId: string;
-  readonly createdAt: string;
-  readonly keyId: string;
+export interface Installation extends InstallationRecord {
   /** Whoever holds the installation wipes it. */
   readonly key: Buffer;
   readonly origin:

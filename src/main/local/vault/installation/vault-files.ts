@@ -67,7 +67,7 @@ export function keyErrorFor(failure: SealedFailure | 'absent'): LocalShellError 
   return new LocalShellError(foreign ? 'LOCAL_KEY_MISMATCH' : 'LOCAL_KEY_DAMAGED');
 }
 
-interface InstallationRecord {
+export interface InstallationRecord {
   readonly installationId: string;
   readonly createdAt: string;
   readonly keyId: string;

@@ -1,13 +1,7 @@
-import { oneOf, parseJson, readRecord, whole } from '../../../../shared/strict-read.ts';
+import { oneOf, parseJson, type Read, readRecord, whole } from '../../../../shared/strict-read.ts';
 
 /** Wrong PINs in a row and the wait that they earned. */
-export interface Attempts {
-  readonly v: 1;
-  readonly failures: number;
-  /** No attempt is tested before this time. */
-  readonly notBeforeMs: number;
-  readonly writtenAtMs: number;
-}
+export type Attempts = Read<typeof ATTEMPTS>;
 
 export function attemptsAfter(failures: number, now: number): Attempts {
   return { v: 1, failures, notBeforeMs: now + waitAfterFailures(failures), writtenAtMs: now };
@@ -34,13 +28,16 @@ function waitAfterFailures(failures: number): number {
 }
 
 export function readAttempts(bytes: Uint8Array): Attempts | null {
-  return readRecord(parseJson(bytes), {
-    v: oneOf([1]),
-    failures: whole(0, 1_000_000),
-    notBeforeMs: whole(0),
-    writtenAtMs: whole(0),
-  });
+  return readRecord(parseJson(bytes), ATTEMPTS);
 }
+
+const ATTEMPTS = {
+  v: oneOf([1]),
+  failures: whole(0, 1_000_000),
+  /** No attempt is tested before this time. */
+  notBeforeMs: whole(0),
+  writtenAtMs: whole(0),
+};
 
 const FAILURES_OF_A_LOST_COUNTER = 9;
 /** In seconds, from the fifth failure on. */

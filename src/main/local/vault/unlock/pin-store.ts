@@ -13,8 +13,8 @@ import {
   text,
   whole,
 } from '../../../../shared/strict-read.ts';
-import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
-import { sealedFolder } from '../sealed-folder.ts';
+import { requireProtectedKeyStore } from '../key-store.ts';
+import { type SealedFolderOptions, sealedFolder } from '../sealed-folder.ts';
 import { isLocalShellError } from '../shell-error.ts';
 import {
   type Attempts,
@@ -46,39 +46,27 @@ export type LocalPinStore = ReturnType<typeof localPinStore>;
 /** The bound account, by the masked address that its person knows. */
 export type ShownAccount = Read<typeof SHOWN_ACCOUNT>;
 
-export interface PinStoreOptions {
-  readonly directory: string;
-  readonly keyStore: KeyStore;
-  readonly installationId: string;
-  /** A PIN set under another key of the same installation opens nothing. */
-  readonly keyId?: string | undefined;
+/** A PIN set under another key of the same installation opens nothing. */
+export interface PinStoreOptions
+  extends Omit<SealedFolderOptions<never>, 'format' | 'files' | 'now'> {
   readonly now?: (() => number) | undefined;
   /** Seconds since the computer's start. */
   readonly uptime?: (() => number) | undefined;
   readonly derive?: Derive | undefined;
-  readonly platform?: NodeJS.Platform | undefined;
 }
 
 /** Keeps the PIN's hash, the attempt counter with its waits and the account-standing mark. */
 export function localPinStore({
-  directory,
-  keyStore,
-  installationId,
-  keyId,
   now = Date.now,
   uptime = osUptime,
   derive = scryptDerive,
-  platform,
+  ...place
 }: PinStoreOptions) {
   const files = sealedFolder({
-    directory,
+    ...place,
+    now,
     format: 'kelvora-unlock-sealed',
     files: UNLOCK_FILES,
-    keyStore,
-    installationId,
-    keyId,
-    now,
-    platform,
   });
   const clocks = () => ({ atMs: now(), uptimeMs: Math.floor(uptime() * 1000) });
   let busy = false;
@@ -132,7 +120,7 @@ export function localPinStore({
   return Object.freeze({
     /** Throws a `LocalShellError` while the key store is not available. */
     async state() {
-      requireProtectedKeyStore(keyStore);
+      requireProtectedKeyStore(place.keyStore);
       const pin = await readPin();
       if (typeof pin !== 'string') return 'set';
       return pin === 'absent' ? 'none' : 'unreadable';
@@ -190,7 +178,7 @@ export function localPinStore({
 
     /** The first moment at which the bound account was found suspended, in milliseconds. */
     async accountStanding() {
-      requireProtectedKeyStore(keyStore);
+      requireProtectedKeyStore(place.keyStore);
       const reading = await files.read('account-standing');
       const mark = reading.ok ? readMembers(parseJson(reading.value), STANDING) : null;
       return mark?.suspendedSeenAtMs ?? null;
