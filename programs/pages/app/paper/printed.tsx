@@ -4,7 +4,7 @@ import { shownValue } from '../shown-value.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
-import { IN_BRACKETS } from './text-document.ts';
+import { type Run, runOf } from './runs.ts';
 
 const NOTHING = { text: '' };
 const printed = shownValue<{ readonly text: string } | { readonly picture: string }>(NOTHING);
@@ -38,20 +38,29 @@ export function Printed() {
   useChanges(printed.onChange);
   const now = printed.now();
   if (now === NOTHING) return null;
-  const { dir, style } = ownDirection('text' in now ? now.text : '');
+  const direction = ownDirection('text' in now ? now.text : '');
   return (
-    <div class="printed" style={style} aria-hidden="true">
+    <div class="printed" style={direction.style} aria-hidden="true">
       {'picture' in now ? (
         <img src={now.picture} alt="" />
       ) : (
-        now.text.split('\n').map((line, place) => (
-          <p key={place} dir={dir}>
-            {line
-              .split(IN_BRACKETS)
-              .map((part, at) => (at % 2 === 0 ? part : <bdi key={at}>{part}</bdi>))}
-          </p>
-        ))
+        now.text.split('\n').map((line, place) => {
+          const run = runOf(line, direction);
+          return (
+            <p key={place} dir={run.dir}>
+              <OnPaper {...run} />
+            </p>
+          );
+        })
       )}
     </div>
+  );
+}
+
+function OnPaper({ dir, parts }: Run) {
+  return (
+    <bdo dir={dir}>
+      {parts.map((part, at) => (typeof part === 'string' ? part : <OnPaper key={at} {...part} />))}
+    </bdo>
   );
 }

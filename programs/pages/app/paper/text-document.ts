@@ -2,26 +2,22 @@ import type { HtmlToPdfOptions } from '../../../../src/shared/contracts/html-to-
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 import { nameOutside } from '../../../../src/shared/safe-file-name.ts';
 import { ownDirection } from '../typing/lines-side.ts';
+import { type Run, runOf } from './runs.ts';
 
 const FONTS = "'Noto Sans', 'Noto Sans Hebrew', 'Noto Sans Arabic', 'Segoe UI', sans-serif";
 const MOST_NAME_CHARS = 60;
 const WHOLE_WORDS = new RegExp(String.raw`^.{1,${MOST_NAME_CHARS}}(?!\S)`, 'u');
 
-/**
- * Words of other letters in brackets. On paper an old browser engine would move a number behind them
- * in among them, where the line is Hebrew or Arabic.
- */
-export const IN_BRACKETS =
-  /([([](?=[^()[\]]*\p{L})[^()[\]\p{Script=Hebrew}\p{Script=Arabic}]*[)\]])/gu;
-
 /** What a text looks like on paper; its lines run as they do where it is written. */
 export function textDocument(text: string): string {
-  const { dir = 'auto', style } = ownDirection(text);
-  const inner = (line: string) => escaped(line).replace(IN_BRACKETS, '<bdi>$1</bdi>');
-  const lines = text.split('\n').map(line => `<p dir="${dir}">${inner(line)}</p>`);
+  const direction = ownDirection(text);
+  const lines = text.split('\n').map(line => {
+    const run = runOf(line, direction);
+    return `<p dir="${run.dir}">${markup(run)}</p>`;
+  });
   return `<!doctype html><meta charset="utf-8"><title></title>
 <style>
-body { margin: 0; font: 11pt/1.5 ${FONTS}; text-align: ${style?.textAlign ?? 'start'}; }
+body { margin: 0; font: 11pt/1.5 ${FONTS}; text-align: ${direction.style?.textAlign ?? 'start'}; }
 p { min-height: 1.5em; margin: 0; overflow-wrap: anywhere; white-space: pre-wrap; }
 </style>${lines.join('')}`;
 }
@@ -50,6 +46,11 @@ export function nameOf(text: string): string {
   return (
     WHOLE_WORDS.exec(plain)?.[0] ?? Array.from(plain).slice(0, MOST_NAME_CHARS).join('')
   ).trim();
+}
+
+function markup({ dir, parts }: Run): string {
+  const inner = parts.map(part => (typeof part === 'string' ? escaped(part) : markup(part)));
+  return `<bdo dir="${dir}">${inner.join('')}</bdo>`;
 }
 
 function escaped(text: string): string {
