@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { safely } from '../../src/shared/guarded.ts';
 import { lacking } from '../support/lacking.ts';
@@ -79,6 +79,15 @@ test('a file is saved where the person says, or nowhere', async () => {
   expect(await pressing('Escape', showSaveDialog(options))).toMatchObject({ canceled: true });
   const next = await pressing('Return', showSaveDialog({ defaultPath: 'דו"ח "1".txt' }));
   expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'דו״ח ”1”.txt'));
+});
+
+test('a name that is typed over the offered one keeps its ending', async () => {
+  const saved = desktop.dialogs.showSaveDialog({ title: 'Named', defaultPath: 'סרטון.webm' });
+  const search = ['search', '--onlyvisible', '--name', 'Named'];
+  await expect.poll(() => xdotool(...search)).not.toBe('');
+  xdotool(...search, 'windowfocus', '--sync', 'key', 'x');
+  const { filePath } = await pressing('Return', saved);
+  expect(basename(filePath)).toBe('x.webm');
 });
 
 test.each([

@@ -55,6 +55,13 @@ class FileDialog(Dialog):
         header.setSectionResizeMode(Resize.ResizeToContents)
         header.setSectionResizeMode(0, Resize.Stretch)
 
+    def showEvent(self, event):
+        """Whoever types another name keeps the ending by which the file opens."""
+        super().showEvent(event)
+        if self.list is not None and self.acceptMode() == Dialog.AcceptMode.AcceptSave:
+            field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
+            field.setSelection(0, len(os.path.splitext(field.text())[0]))
+
     def accept(self):
         """Qt takes what follows any dot for an ending, such as the end of a date."""
         ending = f".{self.defaultSuffix()}"
