@@ -19,8 +19,7 @@ import {
 import { EngineError, hasCode } from '../engine-error.ts';
 import { deleteDiscarded } from '../workspace/discarded.ts';
 import { restoreNeeds, withinSpace } from '../workspace/disk-space.ts';
-import { flushLater } from '../workspace/flush-trees.ts';
-import { entriesBelow } from '../workspace/folder-tree.ts';
+import { copyTree, entriesBelow, flushLater } from '../workspace/folder-tree.ts';
 import { withQuickFile } from '../workspace/quick-file.ts';
 import {
   clearLeftovers,
@@ -28,7 +27,6 @@ import {
   restoredFolders,
   switchToRestored,
 } from '../workspace/restore-switch.ts';
-import { copyTree } from '../workspace/second-tree.ts';
 import { DATABASE_FILE, requireNoSwitch } from '../workspace/workspace-folders.ts';
 import type { WorkContext } from './work-context.ts';
 

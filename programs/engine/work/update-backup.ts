@@ -6,7 +6,7 @@ import { deleteTree } from '../../../src/shared/delete-tree.ts';
 import { UNFINISHED } from '../../shared/files/file-store.ts';
 import { linkedFilesOf } from '../archive/linked-files.ts';
 import { deleteDiscarded, discard } from '../workspace/discarded.ts';
-import { linkTree } from '../workspace/second-tree.ts';
+import { linkTree } from '../workspace/folder-tree.ts';
 import { backUp } from './back-up.ts';
 import type { WorkContext } from './work-context.ts';
 

@@ -15,8 +15,7 @@ import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts'
 import { isBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
 import { tellPage } from '../utils/tell-page.ts';
 import { groupDisplaysByRow } from './display-rows.ts';
-import { type Extent, SHARE } from './display-shares.ts';
-import { windowPlacing } from './window-placing.ts';
+import { type Extent, SHARE, windowPlacing } from './window-placing.ts';
 
 type Sent = PageCall<(value: never) => void, number>;
 

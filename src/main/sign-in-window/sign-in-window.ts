@@ -1,12 +1,20 @@
+import { ERR_ABORTED } from '../../platform/page-loads.ts';
+import type { NavigationEvent } from '../../platform/pages.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
+import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import { once } from '../../shared/queues.ts';
+import { LANGUAGE_DIRECTION } from '../../shared/texts/shell-language.ts';
 import { UI } from '../../shared/texts/window-texts.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import { inMiddleOf } from '../utils/rectangles.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
-import { followSignIn, type SignInJourney } from './follow-sign-in.ts';
-import { classifySignInWindowNavigation, describeSignInAddress } from './sign-in-addresses.ts';
+import {
+  classifySignInWindowNavigation,
+  describeSignInAddress,
+  signInPopupOpensInBrowser,
+  signInWindowTitle,
+} from './sign-in-addresses.ts';
 
 const SIGN_IN_WINDOW_WIDTH = 560;
 const SIGN_IN_WINDOW_HEIGHT = 760;
@@ -91,4 +99,101 @@ function boundsOver(screen: Bounds): Bounds {
     width: fitted(SIGN_IN_WINDOW_WIDTH, SIGN_IN_WINDOW_MIN_WIDTH, screen.width),
     height: fitted(SIGN_IN_WINDOW_HEIGHT, SIGN_IN_WINDOW_MIN_HEIGHT, screen.height),
   });
+}
+
+interface SignInJourney {
+  readonly window: Window;
+  /** The workspace's own address, where the sign-in ends. */
+  readonly appUrl: string;
+  readonly language: InterfaceLanguage;
+  readonly outside: PageDesktop['outside'];
+  readonly clock: Clock;
+  readonly log: Pick<Console, 'info' | 'warn' | 'error'>;
+  /** Told once, after the window has gone. */
+  readonly onFinish: (finalUrl: string) => void;
+}
+
+/** Goes with the sign-in from page to page, and keeps it from where it has no business. */
+function followSignIn(journey: SignInJourney): void {
+  const { window, appUrl, language, outside, clock, log } = journey;
+  const { page } = window;
+  let hasFinished = false;
+
+  /** The page that asked still waits for its answer. */
+  function soon(run: () => void) {
+    clock.after(0, () => {
+      if (!window.isDestroyed()) run();
+    });
+  }
+
+  function finish(finalUrl: string) {
+    hasFinished = true;
+    log.info('[sign-in] the sign-in is back in the app; the main window continues');
+    soon(() => {
+      window.destroy();
+      try {
+        journey.onFinish(finalUrl);
+      } catch {
+        log.error('[sign-in] continuing in the main window failed');
+      }
+    });
+  }
+
+  const showFailure = once(() =>
+    soon(() => {
+      page.load(signInFailurePage(language)).catch(() => {});
+      window.show();
+    }),
+  );
+
+  /** False: the page wanted to go where no sign-in leads. */
+  function judge(event: NavigationEvent): boolean {
+    const way = classifySignInWindowNavigation(event.url, appUrl);
+    if (way === 'continue' && !hasFinished) return true;
+    event.preventDefault();
+    if (hasFinished) return true;
+    if (way === 'finish') finish(event.url);
+    else log.warn(`[sign-in] refused a navigation to ${describeSignInAddress(event.url)}`);
+    return way === 'finish';
+  }
+
+  page.on('will-navigate', judge);
+  page.on('will-redirect', event => {
+    if (event.isMainFrame && !judge(event)) showFailure();
+  });
+  page.on('did-navigate', url =>
+    window.setTitle(signInWindowTitle(UI.signInWindowTitle[language], url)),
+  );
+  page.on('did-fail-load', ({ errno, url }) => {
+    if (errno === ERR_ABORTED || hasFinished) return;
+    const where = describeSignInAddress(url);
+    log.warn(`[sign-in] a sign-in page did not load (${errno}) at ${where}`);
+    showFailure();
+  });
+  page.on('process-gone', () => soon(window.destroy));
+  page.on('wanted-window', ({ url }) => {
+    if (signInPopupOpensInBrowser(url, appUrl)) {
+      outside.openAddress(url).catch(() => {
+        log.warn('[sign-in] the browser did not open a link from a sign-in page');
+      });
+    } else log.warn(`[sign-in] refused a new window for ${describeSignInAddress(url)}`);
+  });
+}
+
+/** Its address holds the whole page: nothing needs to load where nothing could be loaded. */
+function signInFailurePage(language: InterfaceLanguage): string {
+  const page = `<!doctype html>
+<html lang="${language}" dir="${LANGUAGE_DIRECTION[language]}">
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'">
+<title>${UI.signInWindowTitle[language]}</title>
+<style>
+  body { margin: 0 auto; padding: 96px 32px; max-width: 400px; background: #fff; color: #1f1f1f;
+    font: 15px/1.6 system-ui, sans-serif; text-align: center }
+  h1 { font-size: 20px; font-weight: 600 }
+</style>
+<h1>${UI.signInNotLoaded[language]}</h1>
+<p>${UI.signInNotLoadedBody[language]}</p>
+</html>`;
+  return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
 }

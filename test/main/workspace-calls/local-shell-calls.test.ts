@@ -1,7 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
 import { clearLocalBrowsingData } from '../../../src/main/web-safety/clear-browsing-data.ts';
-import type { LocalShellCallPorts } from '../../../src/main/workspace-calls/register-local-shell-ipc.ts';
-import { registerLocalShellIpc } from '../../../src/main/workspace-calls/register-local-shell-ipc.ts';
+import {
+  type LocalShellCallPorts,
+  registerLocalShellIpc,
+} from '../../../src/main/workspace-calls/register-local-shell-ipc.ts';
 import { testDesktop } from '../../support/desktop.ts';
 import { settled } from '../../support/manual-clock.ts';
 import { pageGround } from '../../support/page-ground.ts';

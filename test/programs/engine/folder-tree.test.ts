@@ -3,9 +3,11 @@ import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { flushLater } from '../../../programs/engine/workspace/flush-trees.ts';
-import { measureTree } from '../../../programs/engine/workspace/folder-tree.ts';
-import { linkTree } from '../../../programs/engine/workspace/second-tree.ts';
+import {
+  flushLater,
+  linkTree,
+  measureTree,
+} from '../../../programs/engine/workspace/folder-tree.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 
 const goOn = async () => {};

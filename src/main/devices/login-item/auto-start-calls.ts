@@ -4,7 +4,7 @@ import {
 } from '../../../shared/contracts/page-bridge/service-families.ts';
 import { isBoolean } from '../../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
-import type { LoginItemOwner } from './login-item-owner.ts';
+import type { LoginItemOwner } from './login-item.ts';
 
 const UNKNOWN: AutoStartState = Object.freeze({ openAtLogin: false, status: 'unknown' });
 

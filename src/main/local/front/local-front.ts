@@ -11,8 +11,7 @@ import {
 } from '../../../shared/contracts/local-constants.ts';
 import { singleFlight } from '../../../shared/queues.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
-import { forwardRequest } from './forward-request.ts';
-import { forwardUpgrade } from './forward-upgrade.ts';
+import { forwardRequest, forwardUpgrade } from './forward-request.ts';
 import { answerWith, type FixedAnswer, REFUSAL, UNAVAILABLE } from './front-answers.ts';
 import { frontCounters } from './front-counters.ts';
 import { createSecretMatcher, gateRequest, type SecretMatcher } from './front-gate.ts';

@@ -21,8 +21,7 @@ import {
 import { scopesFor } from './mail-channel-protocol.ts';
 import type { WorkAccount } from './mail-connect.ts';
 import type { MailSettings } from './mail-provider-settings.ts';
-import { factsOf, isWorkAccount, type MailRecord } from './mail-record.ts';
-import { MAILBOXES } from './mailboxes.ts';
+import { factsOf, isWorkAccount, MAILBOXES, type MailRecord } from './mail-record.ts';
 import { runMicrosoftConnect } from './microsoft-connect.ts';
 
 export interface ShellMailChannelOptions

@@ -15,8 +15,7 @@ import type { BroughtConnection } from '../connections/held-connections.ts';
 import type { ProviderError } from '../connections/providers/provider-errors.ts';
 import { approvedScopesOf, type Tokens } from '../connections/tokens/token-answer.ts';
 import { grantedPurposes, LOCAL_MAIL_SCOPES } from './mail-channel-protocol.ts';
-import type { MailRecord } from './mail-record.ts';
-import { MAILBOXES } from './mailboxes.ts';
+import { MAILBOXES, type MailRecord } from './mail-record.ts';
 
 export interface MailConnectOptions extends StepOptions {
   /** In the order in which the provider's scopes stand in the protocol. */

@@ -3,7 +3,7 @@ import type { MailPartSetup } from '../parts/application-parts.ts';
 import type { Part } from '../parts/part.ts';
 import { createShellMailChannel } from './mail-channel.ts';
 import { type MailSettings, resolveMailSettings } from './mail-provider-settings.ts';
-import { MAILBOXES } from './mailboxes.ts';
+import { MAILBOXES } from './mail-record.ts';
 
 interface MailPartOptions extends MailPartSetup {
   /** Those of the build where none are given. */

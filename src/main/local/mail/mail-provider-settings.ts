@@ -2,21 +2,17 @@ import { GOOGLE_MAIL_CLIENT_ID } from '../../../shared/build-values.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
 import { type Ranges, refusingSettings, resolveTiming } from '../configuration/checked-settings.ts';
-import {
-  CONNECTION_TIMING_RANGES,
-  DEFAULT_CONNECTION_TIMING,
-} from '../connections/providers/connection-timing.ts';
 import { declareKelvoraGoogleClient } from '../connections/providers/google-client-values.ts';
-import {
-  type PinnedOverrides,
-  pinnedSettings,
-  type SettingsContext,
-} from '../connections/providers/pinned-settings.ts';
 import { PROVIDER_ORIGINS } from '../connections/providers/provider-addresses.ts';
 import {
   allowedOrigins,
+  CONNECTION_TIMING_RANGES,
+  DEFAULT_CONNECTION_TIMING,
   googleSettings,
   microsoftSettings,
+  type PinnedOverrides,
+  pinnedSettings,
+  type SettingsContext,
 } from '../connections/providers/provider-settings.ts';
 
 declareKelvoraGoogleClient(GOOGLE_MAIL_CLIENT_ID);

@@ -4,6 +4,7 @@ import {
 } from '../../../shared/contracts/connection-providers.ts';
 import { hasExactly, nullable, readRecord, text } from '../../../shared/strict-read.ts';
 import type { AccountFacts } from '../connections/channel/account-facts.ts';
+import type { ConnectionKind } from '../connections/connection-kind.ts';
 import {
   factsAmong,
   frozenAccount,
@@ -11,7 +12,13 @@ import {
   type StoredAccount,
   storedGrant,
 } from '../connections/stored/stored-account.ts';
-import { LOCAL_MAIL_SCOPES, MOST_MAIL_SCOPES, readAccountFacts } from './mail-channel-protocol.ts';
+import type { MailAsks } from './mail-channel-messages.ts';
+import {
+  grantedPurposes,
+  LOCAL_MAIL_SCOPES,
+  MOST_MAIL_SCOPES,
+  readAccountFacts,
+} from './mail-channel-protocol.ts';
 
 /** A connected mailbox as its sealed file keeps it. */
 export interface MailRecord extends StoredAccount {
@@ -60,3 +67,15 @@ const RECORD = {
 function isWithoutDomain(value: unknown): value is object {
   return hasExactly(value, Object.keys(BEFORE_DOMAINS));
 }
+
+/** Mailboxes as a kind of connection. */
+export const MAILBOXES = Object.freeze<ConnectionKind<MailRecord, MailAsks['access-token']>>({
+  word: 'mail',
+  keyPurpose: 'mailConnections',
+  readRecord: readMailRecord,
+  // A mailbox at Microsoft stays in use where no new one could be connected.
+  isServed: ({ provider, offered }) => offered || provider === 'microsoft',
+  covers: (provider, scopes, ask) => grantedPurposes(provider, scopes)[ask?.purpose ?? 'mail'],
+  renewableScopes: ({ provider }) => LOCAL_MAIL_SCOPES[provider].requested,
+  codeOfEnd: () => 'LOCAL_MAIL_RECONNECT_REQUIRED',
+});

@@ -7,8 +7,8 @@ import { isWorkingCopyRelativePath } from '../cloud-files/working-copy-names.ts'
 import { type AskWindows, checkAttachment, mayOpenAfterCheck } from './attachment-check.ts';
 import type { CopiesLog } from './copies-log.ts';
 import type { CopyHolds } from './copy-holds.ts';
+import { type CopySignature, signatureOf } from './copy-look.ts';
 import { isAbsence, type ProofFailure, type ProvenCopy, proveWorkingCopy } from './copy-paths.ts';
-import { type CopySignature, signatureOf } from './copy-signature.ts';
 import type { KnownCopies } from './known-copies.ts';
 import type { WorkingRoot } from './macos-working-root.ts';
 import type { OpenedCopy } from './working-copies-port.ts';

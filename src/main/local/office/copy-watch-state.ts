@@ -1,7 +1,6 @@
 import { isHolderLockName, isSaveInProgressName } from '../../../shared/open-copies.ts';
-import { type Look, sameLook } from './copy-look.ts';
+import { type CopySignature, type Look, sameLook, sameSignature } from './copy-look.ts';
 import type { ReleaseTestResult } from './copy-release.ts';
-import { type CopySignature, sameSignature } from './copy-signature.ts';
 
 export type CopyNotice = 'saved' | 'released' | 'gone';
 

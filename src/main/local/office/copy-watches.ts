@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { serialQueue } from '../../../shared/queues.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { CopiesLog } from './copies-log.ts';
+import { sameSignature, signatureOf } from './copy-look.ts';
 import {
   folderAndName,
   isAbsence,
@@ -10,7 +11,6 @@ import {
   proveWorkingRoot,
 } from './copy-paths.ts';
 import { releaseTest } from './copy-release.ts';
-import { sameSignature, signatureOf } from './copy-signature.ts';
 import { copyWatch } from './copy-watch.ts';
 import { type CopyNotice, copyWatchState, type WatchStart } from './copy-watch-state.ts';
 import type { KnownCopies, KnownCopy } from './known-copies.ts';

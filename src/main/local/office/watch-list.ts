@@ -16,7 +16,7 @@ import {
 } from '../../../shared/strict-read.ts';
 import { readStateFile } from '../../utils/state-file.ts';
 import { isWorkingCopyFileName } from '../cloud-files/working-copy-names.ts';
-import { regularFiles, type ScanFolder } from './folder-scan.ts';
+import { regularFiles, type ScanFolder } from './copy-look.ts';
 
 /** The copies that were open when the program last ran; none is named, so that no name lies open. */
 type WatchList = readonly WatchListEntry[];

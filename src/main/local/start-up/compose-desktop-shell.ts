@@ -4,8 +4,10 @@ import { fill } from '../../../shared/texts/text-record.ts';
 import { UI, type UiKey } from '../../../shared/texts/window-texts.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import type { RecordingQuestions } from '../../desktop-shell/desktop-shell-ports.ts';
-import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
-import { createLocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
+import {
+  createLocalDesktopShell,
+  type LocalDesktopShell,
+} from '../../desktop-shell/local-desktop-shell.ts';
 import { createMediaAccess } from '../../devices/media/media-access.ts';
 import { createSystemConsent } from '../../devices/media/system-consent.ts';
 import { createDoNotDisturb } from '../../devices/notifications/do-not-disturb.ts';

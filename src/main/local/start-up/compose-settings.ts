@@ -1,4 +1,4 @@
-import { createLoginItemOwner } from '../../devices/login-item/login-item-owner.ts';
+import { createLoginItemOwner } from '../../devices/login-item/login-item.ts';
 import type { SettingPorts } from '../menus/application-menu.ts';
 import type { DrawnMenu } from '../menus/drawn-menu.ts';
 import type { ShellGround } from './shell-ground.ts';

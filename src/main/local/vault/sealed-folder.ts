@@ -9,7 +9,7 @@ import {
 } from '../../../shared/atomic-file.ts';
 import { diskReserve } from '../../../shared/disk-reserve.ts';
 import type { KeyStore } from './key-store.ts';
-import { sealedEnvelopes } from './sealed-envelope.ts';
+import { sealedEnvelopes } from './sealed-line.ts';
 
 export interface SealedFolderOptions<Purpose extends string> {
   readonly directory: string;

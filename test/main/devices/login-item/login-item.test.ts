@@ -1,11 +1,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { registerLocalAutoStartIpc } from '../../../../src/main/devices/login-item/auto-start-calls.ts';
 import {
+  createLoginItemOwner,
   type LoginPlace,
   START_HIDDEN_SWITCH,
   startedWithTheComputer,
 } from '../../../../src/main/devices/login-item/login-item.ts';
-import { createLoginItemOwner } from '../../../../src/main/devices/login-item/login-item-owner.ts';
 import type { LoginItemState } from '../../../../src/platform/login-items.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { pageGround } from '../../../support/page-ground.ts';

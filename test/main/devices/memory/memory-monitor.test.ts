@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import { startMemoryMonitor } from '../../../../src/main/devices/memory/memory-monitor.ts';
 import {
   computeMemoryPressure,
   parseDarwinVmPressureLevel,
-} from '../../../../src/main/devices/memory/memory-pressure.ts';
+  startMemoryMonitor,
+} from '../../../../src/main/devices/memory/memory-monitor.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 import { pageGround } from '../../../support/page-ground.ts';
 

@@ -4,8 +4,7 @@ import {
   type MailSettingsOverrides,
   resolveMailSettings,
 } from '../../../../src/main/local/mail/mail-provider-settings.ts';
-import type { MailRecord } from '../../../../src/main/local/mail/mail-record.ts';
-import { MAILBOXES } from '../../../../src/main/local/mail/mailboxes.ts';
+import { MAILBOXES, type MailRecord } from '../../../../src/main/local/mail/mail-record.ts';
 import { keeperPorts } from '../connections/tokens/keeper-ports.ts';
 import { mailRecord } from './mail-records.ts';
 

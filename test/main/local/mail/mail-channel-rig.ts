@@ -6,7 +6,7 @@ import {
   type ShellMailChannelOptions,
 } from '../../../../src/main/local/mail/mail-channel.ts';
 import type { MailSettingsOverrides } from '../../../../src/main/local/mail/mail-provider-settings.ts';
-import { MAILBOXES } from '../../../../src/main/local/mail/mailboxes.ts';
+import { MAILBOXES } from '../../../../src/main/local/mail/mail-record.ts';
 import type { ConnectionProvider } from '../../../../src/shared/contracts/connection-providers.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';

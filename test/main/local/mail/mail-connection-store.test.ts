@@ -10,9 +10,9 @@ import { LOCAL_MAIL_SCOPES } from '../../../../src/main/local/mail/mail-channel-
 import {
   factsOf,
   isWorkAccount,
+  MAILBOXES,
   type MailRecord,
 } from '../../../../src/main/local/mail/mail-record.ts';
-import { MAILBOXES } from '../../../../src/main/local/mail/mailboxes.ts';
 import { deriveLocalKey } from '../../../../src/main/local/vault/purpose-keys.ts';
 import {
   type ConnectionProvider,

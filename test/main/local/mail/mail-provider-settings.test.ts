@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SettingsContext } from '../../../../src/main/local/connections/providers/pinned-settings.ts';
+import type { SettingsContext } from '../../../../src/main/local/connections/providers/provider-settings.ts';
 import {
   DEFAULT_MAIL_TIMING,
   type MailSettingsOverrides,

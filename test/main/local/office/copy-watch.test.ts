@@ -1,8 +1,11 @@
 import { mkdir, rename, rm, unlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { copyFiles, Look } from '../../../../src/main/local/office/copy-look.ts';
-import { signatureOf } from '../../../../src/main/local/office/copy-signature.ts';
+import {
+  type copyFiles,
+  type Look,
+  signatureOf,
+} from '../../../../src/main/local/office/copy-look.ts';
 import { copyWatch } from '../../../../src/main/local/office/copy-watch.ts';
 import {
   copyWatchState,

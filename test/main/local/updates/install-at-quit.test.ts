@@ -8,8 +8,8 @@ import type { BusyReason } from '../../../../src/main/local/updates/installing/i
 import {
   type KeptState,
   keptState,
-} from '../../../../src/main/local/updates/service/kept-state.ts';
-import { readServiceState } from '../../../../src/main/local/updates/service/service-state.ts';
+  readServiceState,
+} from '../../../../src/main/local/updates/service/service-state.ts';
 import { waitingUpdate } from '../../../../src/main/local/updates/service/waiting-update.ts';
 import type { UpdateFile } from '../../../../src/main/local/updates/signed/update-manifest.ts';
 import { parseVersion } from '../../../../src/main/local/updates/signed/version.ts';

@@ -4,13 +4,15 @@ import { Readable } from 'node:stream';
 import { TransformStream } from 'node:stream/web';
 import { expect, it, vi } from 'vitest';
 import type { FeedFault } from '../../../../development/updates/feed-faults.ts';
-import { partialPathOf } from '../../../../src/main/local/updates/fetching/downloads-folder.ts';
+import {
+  partialPathOf,
+  verifyUpdateFile,
+} from '../../../../src/main/local/updates/fetching/downloads-folder.ts';
 import { fetchManifestBytes } from '../../../../src/main/local/updates/fetching/feed-document.ts';
 import {
   scrubbedRequestHeaders,
   updaterRequestAllowed,
 } from '../../../../src/main/local/updates/fetching/request-rules.ts';
-import { verifyUpdateFile } from '../../../../src/main/local/updates/fetching/update-file.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { followedFeed } from './followed-feed.ts';

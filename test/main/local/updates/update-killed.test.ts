@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { readUpdateState } from '../../../../src/main/local/updates/checking/update-state.ts';
-import { verifyUpdateFile } from '../../../../src/main/local/updates/fetching/update-file.ts';
+import { verifyUpdateFile } from '../../../../src/main/local/updates/fetching/downloads-folder.ts';
 import {
   freshServiceState,
   readServiceState,

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { describe, expect, it } from 'vitest';
 import { type KeyStore, sealVerified } from '../../../../src/main/local/vault/key-store.ts';
-import { sealedEnvelopes } from '../../../../src/main/local/vault/sealed-envelope.ts';
+import { sealedEnvelopes } from '../../../../src/main/local/vault/sealed-line.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 
 const HERE = '9b1f4c1e-2f64-4a52-8a39-0c5b7d0c1a11';

@@ -1,6 +1,9 @@
-import { readdir, rm } from 'node:fs/promises';
+import { createHash, type Hash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { lstat, readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { UpdateFile } from '../signed/update-manifest.ts';
+import { LocalUpdateError } from '../update-error.ts';
 
 /** Where an update's file lies, whole. */
 export function downloadPath(folder: string, { path }: Pick<UpdateFile, 'path'>): string {
@@ -31,3 +34,34 @@ export async function removeDownload(path: string): Promise<void> {
 }
 
 const DOWNLOADS_FOLDER = 'downloads';
+
+/** What the signed manifest says of a file's bytes. */
+export type ExpectedFile = Pick<UpdateFile, 'size' | 'sha512'>;
+
+/** Passes only a file that is, at this moment, the one that the signed manifest named. */
+export async function verifyUpdateFile(
+  file: string,
+  { size, sha512 }: ExpectedFile,
+): Promise<void> {
+  const stats = await lstat(file).catch(() => null);
+  if (!stats) throw new LocalUpdateError('LOCAL_UPDATE_FILE_SIZE_MISMATCH', 'missing');
+  if (!stats.isFile() || stats.size !== size) {
+    throw new LocalUpdateError('LOCAL_UPDATE_FILE_SIZE_MISMATCH');
+  }
+  const hash = await hashOf(file);
+  if (hash.digest('base64') !== sha512) {
+    throw new LocalUpdateError('LOCAL_UPDATE_FILE_DIGEST_MISMATCH');
+  }
+}
+
+/** The digest of what lies in a file, still open for more. */
+export async function hashOf(file: string): Promise<Hash> {
+  const hash = createHash('sha512');
+  for await (const piece of createReadStream(file, { highWaterMark: PIECE_BYTES })) {
+    hash.update(piece);
+  }
+  return hash;
+}
+
+/** Large enough to be quick, and small enough that nothing else has to wait for it. */
+const PIECE_BYTES = 1_048_576;

@@ -2,7 +2,7 @@ import { createHash, type Hash } from 'node:crypto';
 import { lstat, open } from 'node:fs/promises';
 import { isDiskFull, renameWhenFree } from '../../../../shared/atomic-file.ts';
 import { type LocalUpdateCode, LocalUpdateError } from '../update-error.ts';
-import { partialPathOf, removeDownload } from './downloads-folder.ts';
+import { type ExpectedFile, hashOf, partialPathOf, removeDownload } from './downloads-folder.ts';
 import {
   downloadFailed,
   type Transfer,
@@ -10,7 +10,6 @@ import {
   transfer,
   type UpdateFetch,
 } from './transfer.ts';
-import { type ExpectedFile, hashOf } from './update-file.ts';
 
 export interface DownloadOptions extends TransferOptions {
   readonly fetchImpl: UpdateFetch;

@@ -1,8 +1,7 @@
 import { type Log, safely } from '../../../../shared/guarded.ts';
 import { type Clock, wait } from '../../../../shared/timers.ts';
 import type { UpdateAtQuit } from '../../quit/local-lifecycle.ts';
-import { removeDownload } from '../fetching/downloads-folder.ts';
-import { verifyUpdateFile } from '../fetching/update-file.ts';
+import { removeDownload, verifyUpdateFile } from '../fetching/downloads-folder.ts';
 import type { SignatureCheck } from '../service/quiet-download.ts';
 import type { ServiceNotices } from '../service/service-notices.ts';
 import {

@@ -4,8 +4,7 @@ import { codeOf } from '../../../../shared/coded-error.ts';
 import { type Log, safely, succeeds } from '../../../../shared/guarded.ts';
 import { leftOf, spanFrom } from '../../../../shared/spans.ts';
 import { type Clock, systemClock, wait } from '../../../../shared/timers.ts';
-import { downloadPath, removeDownload } from '../fetching/downloads-folder.ts';
-import { verifyUpdateFile } from '../fetching/update-file.ts';
+import { downloadPath, removeDownload, verifyUpdateFile } from '../fetching/downloads-folder.ts';
 import type { SignatureCheck } from '../service/quiet-download.ts';
 import {
   attemptsFor,

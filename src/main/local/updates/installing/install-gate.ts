@@ -1,6 +1,6 @@
 import { whole } from '../../../../shared/strict-read.ts';
 import type { StopResult } from '../../quit/local-lifecycle.ts';
-import { type ExpectedFile, verifyUpdateFile } from '../fetching/update-file.ts';
+import { type ExpectedFile, verifyUpdateFile } from '../fetching/downloads-folder.ts';
 import type { SignatureCheck } from '../service/quiet-download.ts';
 import type { PendingUpdate } from '../service/service-state.ts';
 import {

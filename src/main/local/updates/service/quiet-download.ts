@@ -13,14 +13,14 @@ import {
   downloadPath,
   partialPathOf,
   removeDownload,
+  verifyUpdateFile,
 } from '../fetching/downloads-folder.ts';
 import type { UpdateFetch } from '../fetching/transfer.ts';
 import { downloadUpdateFile } from '../fetching/update-download.ts';
-import { verifyUpdateFile } from '../fetching/update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isLocalUpdateError, type LocalUpdateCode } from '../update-error.ts';
-import type { KeptState } from './kept-state.ts';
 import type { ServiceNotices } from './service-notices.ts';
+import type { KeptState } from './service-state.ts';
 import type { OfferTaker } from './taken-offers.ts';
 import {
   isSameUpdate,

@@ -4,7 +4,7 @@ import { feedSilentTooLong, usableRecord } from '../checking/accepted-record.ts'
 import { readUpdateState } from '../checking/update-state.ts';
 import type { UsableUpdateBuild } from '../feed/update-build.ts';
 import type { TellPerson, UpdateNotice, UpdateNoticeKind } from '../telling/update-notice.ts';
-import type { KeptState } from './kept-state.ts';
+import type { KeptState } from './service-state.ts';
 import { MAX_AUTOMATIC_INSTALL_ATTEMPTS, type WaitingUpdate } from './waiting-update.ts';
 
 /**

@@ -1,12 +1,14 @@
 import { join } from 'node:path';
 import { deepFreeze } from '../../../../shared/deep-freeze.ts';
-import { safely } from '../../../../shared/guarded.ts';
+import { type Log, safely, succeeds } from '../../../../shared/guarded.ts';
+import { serialQueue } from '../../../../shared/queues.ts';
 import { isBoolean, listOf, oneOf, text, whole } from '../../../../shared/strict-read.ts';
+import type { Clock } from '../../../../shared/timers.ts';
 import { readStateFile, writeStateFile } from '../../../utils/state-file.ts';
 import { form, is, orNull, readPart } from '../signed/document-form.ts';
 import { parseStrictJson } from '../signed/strict-json.ts';
 import { parseReleaseNotes, parseUpdateFile } from '../signed/update-manifest.ts';
-import { readVersion } from '../signed/version.ts';
+import { compareVersions, readVersion, type Version } from '../signed/version.ts';
 
 /** What the update service must not forget between runs; it belongs to one installed version. */
 export type ServiceState = Omit<ReturnType<typeof STATE>, 'format'>;
@@ -126,4 +128,65 @@ const STATE = form({
 
 function readForm(value: unknown) {
   return readPart(value, { code: 'LOCAL_UPDATE_STATE_INVALID', form: STATE, place: '' });
+}
+
+/** What the service remembers: changed in memory at once, and on the disk right after. */
+export type KeptState = ReturnType<typeof keptState>;
+
+export function keptState({
+  folder,
+  installed,
+  clock,
+  log,
+}: {
+  readonly folder: string;
+  readonly installed: Version;
+  readonly clock: Clock;
+  readonly log: Log;
+}) {
+  const writes = serialQueue();
+  let state = freshServiceState(installed.text, clock.now());
+
+  async function write(): Promise<boolean> {
+    const isWritten = await writes.run(() => succeeds(writeServiceState(folder, state)));
+    if (!isWritten) log('update: the service state could not be written');
+    return isWritten;
+  }
+
+  return Object.freeze({
+    /**
+     * Reads it from the disk, before anything changes it; true: this version starts here for the first time.
+     */
+    async open() {
+      const stored = await readServiceState(folder);
+      const isFirstStart = stored?.version !== installed.text;
+      if (stored && !isFirstStart) {
+        state = stored;
+        return false;
+      }
+      if (stored) {
+        const { refused } = stored;
+        state = withState(state, { refused, updated: updatedFrom(stored, installed) });
+      }
+      await write();
+      return true;
+    },
+    current: () => state,
+    /** False: it couldn't be written, and holds for this run alone. */
+    change(change: Parameters<typeof withState>[1]) {
+      state = withState(state, change);
+      return write();
+    },
+  });
+}
+
+/** Only a version that waited here while an older one ran was installed by this service. */
+function updatedFrom(
+  { version, pending }: ServiceState,
+  installed: Version,
+): ServiceState['updated'] {
+  const before = readVersion(version);
+  const came =
+    before && pending?.version === installed.text && compareVersions(before, installed) < 0;
+  return came ? { from: version, notes: pending.notes, told: false } : null;
 }

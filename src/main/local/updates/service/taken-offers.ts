@@ -1,7 +1,7 @@
 import type { AcceptedCheck } from '../checking/update-check.ts';
 import type { ReleaseNotes } from '../signed/update-manifest.ts';
-import type { KeptState } from './kept-state.ts';
 import type { ServiceNotices } from './service-notices.ts';
+import type { KeptState } from './service-state.ts';
 
 /** What becomes of what the feed offers. */
 export interface OfferTaker {

@@ -9,9 +9,9 @@ import {
 import { clearDownloads } from '../fetching/downloads-folder.ts';
 import type { TellPerson } from '../telling/update-notice.ts';
 import type { UpdatesHere } from '../updates-here.ts';
-import { keptState } from './kept-state.ts';
 import { type InstallingPorts, quietDownload } from './quiet-download.ts';
 import { serviceNotices } from './service-notices.ts';
+import { keptState } from './service-state.ts';
 import { announcedOffers } from './taken-offers.ts';
 import { waitingUpdate } from './waiting-update.ts';
 

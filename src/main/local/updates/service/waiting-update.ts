@@ -2,12 +2,10 @@ import { type Log, succeeds } from '../../../../shared/guarded.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { AcceptedCheck } from '../checking/update-check.ts';
 import type { UpdateOffer } from '../checking/update-decision.ts';
-import { downloadPath, removeDownload } from '../fetching/downloads-folder.ts';
-import { verifyUpdateFile } from '../fetching/update-file.ts';
+import { downloadPath, removeDownload, verifyUpdateFile } from '../fetching/downloads-folder.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isNewer, type Version } from '../signed/version.ts';
-import type { KeptState } from './kept-state.ts';
-import { attemptsFor, withAttempt, withoutPending } from './service-state.ts';
+import { attemptsFor, type KeptState, withAttempt, withoutPending } from './service-state.ts';
 
 /** A version whose installer was started so often is installed only when the person asks for it. */
 export const MAX_AUTOMATIC_INSTALL_ATTEMPTS = 2;

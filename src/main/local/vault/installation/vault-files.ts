@@ -8,8 +8,7 @@ import {
 } from '../../../../shared/atomic-file.ts';
 import { oneOf, parseJson, readMembers, text } from '../../../../shared/strict-read.ts';
 import type { VaultOwner } from '../recovery/recovery-files.ts';
-import { sealedEnvelopes } from '../sealed-envelope.ts';
-import type { SealedFailure } from '../sealed-line.ts';
+import { type SealedFailure, sealedEnvelopes } from '../sealed-line.ts';
 import { LocalShellError } from '../shell-error.ts';
 
 export const VAULT_FILES = Object.freeze({
