@@ -1,3 +1,4 @@
+import type { AccountScreens } from '../../src/main/local/account-screens/account-screens.ts';
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
 import type { WindowsControllerPorts } from '../../src/main/local/windows/controller-ports.ts';
 import { createShellWindowMaker } from '../../src/main/local/windows/shell-window-maker.ts';
@@ -36,6 +37,18 @@ export function openShellWindows(
       backUp: async () => void known.asked.push(['backUp']),
       restore: async () => void known.asked.push(['restore']),
     },
+    earlyShellWindow: () => null,
+    accountScreens: { view: () => null, close() {} } as unknown as AccountScreens,
+    cover: {
+      uncover: async () => ({ uncovered: true }),
+      stopAndLock: async () => {},
+    },
+    closeIsThePersons: () => false,
+    onPersonClosedMain() {},
+    closedWindows: async () => 'hide',
+    onCardWaits() {},
+    startHidden: false,
+    buildLabel: 'Kelvora',
     platform: 'linux',
     ...more,
   });

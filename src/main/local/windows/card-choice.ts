@@ -29,11 +29,11 @@ export function cardChoice(ports: CardChoicePorts) {
   }
 
   function ofAccount(state: ApplicationState): Card {
-    const account = accountScreens?.view();
+    const account = accountScreens.view();
     if (!account) return null;
     const view = accountView(state, account, openDialogs());
     const isFirst = account.screen === 'account' && !account.busy;
-    return isFirst && buildLabel ? Object.freeze({ ...view, buildLabel }) : view;
+    return isFirst ? Object.freeze({ ...view, buildLabel }) : view;
   }
 
   return Object.freeze({

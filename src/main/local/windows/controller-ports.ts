@@ -19,20 +19,20 @@ export interface WindowsControllerPorts {
   readonly borderless: BorderlessMode;
   readonly channels: Pick<Channels, 'handle' | 'on'>;
   readonly backups: Pick<BackupFlows, 'backUp' | 'restore'>;
-  /** The first card's window, which the controller takes over at its first drawing. */
-  readonly earlyShellWindow?: (() => EarlyShellWindow | null) | undefined;
-  readonly accountScreens?: AccountScreens | undefined;
-  readonly cover?: CoverAnswers | undefined;
+  /** The first card's window, which the controller takes over at its first drawing; null ever after. */
+  readonly earlyShellWindow: () => EarlyShellWindow | null;
+  readonly accountScreens: AccountScreens;
+  readonly cover: CoverAnswers;
   /** Whether the main window closes because the person closed it. */
-  readonly closeIsThePersons?: (() => boolean) | undefined;
-  readonly onPersonClosedMain?: (() => void) | undefined;
-  readonly closedWindows?: (() => Promise<ClosedWindows>) | undefined;
+  readonly closeIsThePersons: () => boolean;
+  readonly onPersonClosedMain: () => void;
+  readonly closedWindows: () => Promise<ClosedWindows>;
   /** A card has something to say or to ask, and waits until the person has the workspace before them. */
-  readonly onCardWaits?: (() => void) | undefined;
+  readonly onCardWaits: () => void;
   /** Started with the computer: no window comes up by itself. */
-  readonly startHidden?: boolean | undefined;
+  readonly startHidden: boolean;
   /** The product's name, version and build mark, below the account. */
-  readonly buildLabel?: string | undefined;
+  readonly buildLabel: string;
   readonly platform?: NodeJS.Platform | undefined;
   readonly clock?: Clock | undefined;
 }

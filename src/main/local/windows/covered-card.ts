@@ -19,7 +19,7 @@ export function createCoveredCard({
   answers,
   redraw,
 }: {
-  readonly answers: CoverAnswers | undefined;
+  readonly answers: CoverAnswers;
   readonly redraw: () => void;
 }) {
   let cover: CoverCardState | null = null;
@@ -61,7 +61,7 @@ export function createCoveredCard({
 
     /** One PIN at a time; its refusal is told by the card. False: it was not taken up. */
     async uncover(pin: string): Promise<boolean> {
-      if (!cover || !answers || isBusy) return false;
+      if (!cover || isBusy) return false;
       const number = cover.cover;
       isBusy = true;
       error = null;
@@ -79,9 +79,6 @@ export function createCoveredCard({
       redraw();
       return true;
     },
-    async stopAndLock(): Promise<boolean> {
-      await answers?.stopAndLock();
-      return answers !== undefined;
-    },
+    stopAndLock: answers.stopAndLock,
   });
 }

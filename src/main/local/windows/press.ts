@@ -15,8 +15,6 @@ interface Press {
 /** Answers false to what does not fit or cannot be served. */
 export type Ask = (press: Press) => unknown;
 
-export const refuse: Ask = () => false;
-
 export const offered =
   (ask: Ask): Ask =>
   press =>

@@ -28,7 +28,6 @@ interface ShellWindowPorts
 /** The program's own window, for every card that does not lie above the open workspace. */
 export function createShellWindow(ports: ShellWindowPorts) {
   const { maker, borderless, gate, clock } = ports;
-  let earlyShellWindow = ports.earlyShellWindow;
   let window: Window | null = null;
   let page: CardPage | null = null;
   /** What stands on it, so that the same card drawn again does not take the focus again. */
@@ -43,8 +42,7 @@ export function createShellWindow(ports: ShellWindowPorts) {
   }
 
   function open(): Window {
-    const early = safely(() => earlyShellWindow?.(), null);
-    earlyShellWindow = undefined;
+    const early = safely(ports.earlyShellWindow, null);
     const opened = early?.window ?? maker.makeShellWindow();
     if (early && opened.isVisible()) screen = 'starting';
     const shown = openCardPage(opened, {

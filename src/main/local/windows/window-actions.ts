@@ -17,7 +17,7 @@ import type { LocalApplication } from '../application/local-application.ts';
 import { isDeviceId } from '../application/sign-in/flow-records.ts';
 import type { AccountScreen, WindowsControllerPorts } from './controller-ports.ts';
 import type { CoveredCard } from './covered-card.ts';
-import { type Ask, bare, inTheOpen, offered, on, one, oneOrNone, refuse, two } from './press.ts';
+import { type Ask, bare, inTheOpen, offered, on, one, oneOrNone, two } from './press.ts';
 import type { ShellQuestion } from './shell-question.ts';
 
 interface WindowActionPorts {
@@ -25,7 +25,7 @@ interface WindowActionPorts {
   readonly unlockFromCard: WindowsControllerPorts['unlockFromCard'];
   /** Ends with the lock whose card is drawn already. False: what was typed before is forgotten. */
   readonly lockOver: () => Promise<boolean>;
-  readonly accountScreens: AccountScreens | undefined;
+  readonly accountScreens: AccountScreens;
   readonly backups: WindowsControllerPorts['backups'];
   readonly cover: Pick<CoveredCard, 'stands' | 'uncover' | 'stopAndLock'>;
   readonly question: Pick<ShellQuestion, 'answer'>;
@@ -58,13 +58,14 @@ const MAX_TYPED_CHARACTERS = 256;
 const MAX_REMOVAL_WORD_CHARACTERS = 64;
 
 const isTyped = text(MAX_TYPED_CHARACTERS);
-const isAccountScreen = oneOf<AccountScreen>([
+const isAccountScreen = oneOf<AccountScreen | 'remove-workspace'>([
   'account',
   'computers',
   'delete',
   'rename',
   'pin',
   'recovery-key',
+  'remove-workspace',
 ]);
 
 /**
@@ -73,9 +74,6 @@ const isAccountScreen = oneOf<AccountScreen>([
  */
 function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, Ask>> {
   const { application, accountScreens, backups, cover, question, redraw } = ports;
-  /** A row of the account screens, which not every program has. */
-  const account = (row: (screens: AccountScreens) => Ask): Ask =>
-    accountScreens ? row(accountScreens) : refuse;
   const onceLocked = (run: (typed: string) => unknown) => async (typed: string) =>
     (await ports.lockOver()) && run(typed);
 
@@ -164,29 +162,31 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
         ports.closeOver();
       })(press);
     },
-    openAccountScreen: account(({ open, close }) => press => {
-      if (press.values[0] !== 'remove-workspace') return one(isAccountScreen, open)(press);
-      if (press.view.screen !== 'account' || press.values.length > 1) return false;
-      if (!application.openRemoval()) return false;
-      close();
-      return redraw();
-    }),
-    removeComputer: account(({ removeComputer }) => one(isDeviceId, removeComputer)),
-    renameComputer: account(({ renameComputer }) => one(isTyped, renameComputer)),
-    keepAccount: account(({ keepAccount }) => oneOrNone(isDeviceId, keepAccount)),
-    deleteAccount: account(({ deleteAccount }) => bare(deleteAccount)),
-    downloadAccountDetails: account(({ downloadAccountDetails }) => bare(downloadAccountDetails)),
-    signInAgainOnThisComputer: account(({ signInAgain }) => bare(signInAgain)),
-    signInToAccount: account(({ signInToAccount }) => oneOrNone(isSignInWay, signInToAccount)),
-    startFreshSignIn: account(({ startFreshSignIn }) => bare(startFreshSignIn)),
-    readAccountAgain: account(({ readAgain }) => bare(readAgain)),
+    openAccountScreen: on(
+      'account',
+      one(isAccountScreen, screen => {
+        if (screen !== 'remove-workspace') return accountScreens.open(screen);
+        if (!application.openRemoval()) return false;
+        accountScreens.close();
+        return redraw();
+      }),
+    ),
+    removeComputer: one(isDeviceId, accountScreens.removeComputer),
+    renameComputer: one(isTyped, accountScreens.renameComputer),
+    keepAccount: oneOrNone(isDeviceId, accountScreens.keepAccount),
+    deleteAccount: bare(accountScreens.deleteAccount),
+    downloadAccountDetails: bare(accountScreens.downloadAccountDetails),
+    signInAgainOnThisComputer: bare(accountScreens.signInAgain),
+    signInToAccount: oneOrNone(isSignInWay, accountScreens.signInToAccount),
+    startFreshSignIn: bare(accountScreens.startFreshSignIn),
+    readAccountAgain: bare(accountScreens.readAgain),
     signOutAccount: bare(application.signOut),
 
-    changePin: account(({ changePin }) => on('account', inTheOpen(two(isTyped, changePin)))),
-    confirmPin: proof(application.confirmRemovalPin, accountScreens?.confirmPin),
+    changePin: on('account', inTheOpen(two(isTyped, accountScreens.changePin))),
+    confirmPin: proof(application.confirmRemovalPin, accountScreens.confirmPin),
     confirmRecoveryKeyProof: proof(
       application.confirmRemovalKey,
-      accountScreens?.confirmRecoveryKeyProof,
+      accountScreens.confirmRecoveryKeyProof,
     ),
   };
 }
@@ -211,9 +211,9 @@ function signInBy({ signIn }: Pick<LocalApplication, 'signIn'>): Ask {
 type Prove = (typed: string) => unknown;
 
 /** A PIN or key that proves who asks, given to whoever's card asks for it. */
-function proof(forRemoval: Prove, forAccount: Prove | undefined): Ask {
+function proof(forRemoval: Prove, forAccount: Prove): Ask {
   const removal = on('remove-workspace', one(isTyped, forRemoval));
-  const account = forAccount ? on('account', one(isTyped, forAccount)) : refuse;
+  const account = on('account', one(isTyped, forAccount));
   return inTheOpen(press => {
     if (press.view.takesSecret !== true) return false;
     return press.view.screen === 'account' ? account(press) : removal(press);

@@ -43,13 +43,13 @@ const FAILURES: readonly WindowScreen[] = ['unavailable', 'page-unavailable'];
  * drives the windows here as `ShellWindowHooks`.
  */
 export function createWindowsController(ports: WindowsControllerPorts) {
-  const { application, mainWindow, maker, borderless, channels, accountScreens } = ports;
+  const { application, mainWindow, maker, borderless, channels, accountScreens, closedWindows } =
+    ports;
   const { clock = systemClock, platform = process.platform } = ports;
-  const { closedWindows = async () => 'hide' } = ports;
   const { unlockedEpoch } = application.pageGate();
   let lastState: ApplicationState | null = null;
   let programs: string | undefined;
-  let isQuiet = ports.startHidden === true;
+  let isQuiet = ports.startHidden;
   let isQuitting = false;
   /** The person closed the open workspace's window; only they bring it back. */
   let mainHiddenByPerson = false;
@@ -73,7 +73,7 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     gate: overGate,
     onCloseAsked: cancelOver,
     onGone() {
-      accountScreens?.close();
+      accountScreens.close();
       // A question that no window shows any more is answered; a lock that took it shows its own first.
       queueMicrotask(() => {
         if (currentView()?.screen !== 'question') question.answer(false);
@@ -83,11 +83,11 @@ export function createWindowsController(ports: WindowsControllerPorts) {
   const main = watchMainWindow({
     mainWindow,
     unlockedEpoch,
-    closeIsThePersons: ports.closeIsThePersons ?? (() => false),
+    closeIsThePersons: ports.closeIsThePersons,
     onClosedByPerson() {
       // Below a card it takes no input, though its frame may still have a button.
       if (over.current()) over.focus();
-      else ports.onPersonClosedMain?.();
+      else ports.onPersonClosedMain();
     },
     onSignedOut: () => void application.lockBecauseThePageSignedOut(),
     onChange: redraw,
@@ -98,7 +98,7 @@ export function createWindowsController(ports: WindowsControllerPorts) {
   const above = createCardAbove({
     ...{ over, mainWindow },
     hideShell: shell.hide,
-    onWaits: () => ports.onCardWaits?.(),
+    onWaits: ports.onCardWaits,
   });
   const question = createShellQuestion({
     redraw,
@@ -126,7 +126,7 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     if (isQuitting) return;
     const isUnlocked = state.access?.state === 'unlocked';
     if (!isUnlocked) cover.end();
-    if (!isUnlocked || state.phase !== 'workspace') accountScreens?.close();
+    if (!isUnlocked || state.phase !== 'workspace') accountScreens.close();
     if (cover.stands()) drawCover(state);
     else drawState(state);
     holdBesideKey(shell.view()?.screen === 'recovery-key' && !lockHasBegun());
@@ -167,7 +167,7 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     const opening = onItsWay ? openingWorkspaceView(state) : null;
     const card = own ?? (pageFailed ? pageUnavailableView(state) : opening);
     if (shows && !opening && above.draw(cards.aboveMain(state, card))) return;
-    accountScreens?.close();
+    accountScreens.close();
     above.close();
     // What lies above the workspace waits for it: drawn here, it would change windows in a moment.
     const now = own?.screen === 'restarting' ? own : (opening ?? card);
@@ -204,7 +204,7 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     if (inFront) isQuiet = false;
     const minimized = FAILURES.includes(card.screen) && isMainAway();
     shell.draw(card, { inFront, minimized });
-    if (minimized) ports.onCardWaits?.();
+    if (minimized) ports.onCardWaits();
   }
 
   /** Until the card has taken its place. */
@@ -279,7 +279,7 @@ export function createWindowsController(ports: WindowsControllerPorts) {
 
   /** False: no open workspace can show them now. */
   function openAccountScreens(): boolean {
-    if (!accountScreens || !isWorkspaceOpen()) return false;
+    if (!isWorkspaceOpen()) return false;
     accountScreens.open('account');
     redraw();
     return true;

@@ -60,7 +60,7 @@ describe("the shell's question", () => {
 describe('a cover', () => {
   async function covered(
     uncover: () => Promise<UncoverAnswer> = async () => ({ uncovered: true }),
-    closedWindows?: () => Promise<ClosedWindows>,
+    closedWindows: () => Promise<ClosedWindows> = async () => 'hide',
   ) {
     const pins: unknown[][] = [];
     const rig = await cardRig(LOCKED, {
