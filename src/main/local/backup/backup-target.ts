@@ -1,4 +1,4 @@
-import { lstat, realpath } from 'node:fs/promises';
+import { access, constants, lstat, realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, relative, sep } from 'node:path';
 import { unlessMissing } from '../../../shared/atomic-file.ts';
 import type { WorkspaceRoots } from '../../../shared/contracts/engine-module.ts';
@@ -15,7 +15,11 @@ export async function targetRefusal(
   for (const workspace of [root, fileStoreRoot]) {
     if (await liesIn(workspace, folder)) return 'LOCAL_BACKUP_TARGET_INSIDE_WORKSPACE';
   }
-  return null;
+  // A drive that is write-protected, or away again.
+  return access(folder, constants.W_OK).then(
+    () => null,
+    () => 'LOCAL_BACKUP_FAILED',
+  );
 }
 
 /** Also for the folder itself, and wherever links lead. */

@@ -145,7 +145,7 @@ describe('a backup', () => {
     expect(order).toEqual(['checking']);
   });
 
-  it('is saved over nothing and inside no workspace, links or not', async () => {
+  it('is saved over nothing, inside no workspace and in no folder that is gone, links or not', async () => {
     const { backUp, folder, paths, request } = await serviceWith();
     await symlink(join(folder, 'nowhere'), join(folder, 'taken'));
     await symlink(paths.fileStorageRoot, join(folder, 'way-in'));
@@ -158,6 +158,7 @@ describe('a backup', () => {
     expect(await codeAt('way-in', 'new')).toBe('LOCAL_BACKUP_TARGET_INSIDE_WORKSPACE');
     expect(await codeAt('engine', 'new')).toBe('LOCAL_BACKUP_TARGET_INSIDE_WORKSPACE');
     expect(await codeAt('engine-2', 'new')).toBe(true);
+    expect(await codeAt('gone', 'new')).toBe('LOCAL_BACKUP_FAILED');
   });
 
   it.each([
