@@ -4,5 +4,7 @@ import { isLetterKeyInput, pressOf } from '../../../../src/shared/key-press.ts';
 export function isCommand(event: KeyboardEvent, letter: string, { shift = false } = {}): boolean {
   const press = pressOf(event);
   const isHeld = (press.control || press.meta) && !press.alt && press.shift === shift;
-  return isHeld && isLetterKeyInput(press, letter);
+  // With Shift many an Arabic key types a sign.
+  const isSign = shift && !/\p{L}/u.test(press.key) && press.code === `Key${letter.toUpperCase()}`;
+  return isHeld && (isSign || isLetterKeyInput(press, letter));
 }
