@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { safely } from '../../src/shared/guarded.ts';
 import { realViews } from './real-views.ts';
 
 const { site, open, ask, main, views, touched, xdotool } = await realViews();
@@ -215,7 +216,15 @@ test('a page that asks the person for something holds up nobody, and can go mean
     `document.body.innerHTML = '<input type="file" style="position: fixed; inset: 0">'`,
   );
   expect(await touched(150, 120, main().page, view)).toBe(1);
-  await expect.poll(() => xdotool('search', '--onlyvisible', '--name', '^Open')).not.toBe('');
+  const dialogs = () => safely(() => xdotool('search', '--onlyvisible', '--name', '^Open'), '');
+  await expect.poll(dialogs).not.toBe('');
+  // As if the person had pressed once more: that brings no second dialog behind this one.
+  await view.run(`Object.assign(document.createElement('input'), { type: 'file' }).click()`);
+  xdotool('key', 'Escape');
+  await expect.poll(dialogs).toBe('');
+  // Elsewhere: by this hand it would else be the second press of a double click.
+  await touched(200, 150, main().page, view);
+  await expect.poll(dialogs).not.toBe('');
   expect(await ask('destroy', 'a')).toEqual({ success: true });
   expect(await main().page.value('1 + 1')).toBe(2);
 

@@ -1,5 +1,4 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
-import { systemClock } from '../../../../src/shared/timers.ts';
 import { tell } from '../desk/notices.tsx';
 import { filled, received, shownOf, someNames, texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
@@ -8,18 +7,8 @@ import { nameToKeep } from './name-to-keep.ts';
 import { isSameFile } from './same-file.ts';
 import { tellAllKept } from './tell-kept.ts';
 
-/** Until then the dialog is there, which keeps presses from the page. */
-const OPENED_MS = 1_000;
-let isOpening = false;
-
 /** The person chooses files of the computer. */
 export function chooseFiles(take: (files: readonly File[]) => void): void {
-  // After a double click the engine would open one dialog after the other.
-  if (isOpening) return;
-  isOpening = true;
-  systemClock.after(OPENED_MS, () => {
-    isOpening = false;
-  });
   const chooser = document.createElement('input');
   chooser.type = 'file';
   chooser.multiple = true;

@@ -1,5 +1,8 @@
 """The files that a page asks the person for."""
 
+import math
+import time
+
 from files.dialog_end import end_dialog
 from files.dialog_folder import remember
 from files.dialog_keyboard import give_keyboard
@@ -17,6 +20,9 @@ FILES = {
 # A page may name any number, and the dialog would lay them all out.
 MOST_KINDS = 100
 LONGEST_KIND = 100
+# A screen reader presses without a sign, but not so soon after a dialog.
+WAITED_SECONDS = 2
+last = {"ended": -math.inf}
 
 
 def choose_files(view, mode, kinds):
@@ -25,6 +31,8 @@ def choose_files(view, mode, kinds):
     the main side orders meanwhile, so every window would be slow. Beside this one the person goes on
     in the workspace, and can lock it.
     """
+    if was_waiting(view):
+        return []
     dialog = FileDialog()
     view.adopt(dialog)
     dialog.setFileMode(FILES.get(mode, Dialog.FileMode.ExistingFile))
@@ -40,10 +48,17 @@ def choose_files(view, mode, kinds):
     dialog.show()
     give_keyboard(dialog)
     over.exec()
+    last["ended"] = time.monotonic()
     files = dialog.selectedFiles() if dialog.result() else []
     if files:
         remember(files[0])
     return files
+
+
+def was_waiting(view):
+    """The engine keeps what was pressed behind a dialog, or twice, until that one has ended."""
+    is_soon = time.monotonic() - last["ended"] < WAITED_SECONDS
+    return is_soon and view.gestures.last < last["ended"]
 
 
 def patterns_of(kinds):
