@@ -1,6 +1,6 @@
 import { CHILD_PROTOCOL, MESSAGE, type Peer } from '../../src/shared/contracts/child-protocol.ts';
 import { SECRET_BYTES } from '../../src/shared/contracts/local-constants.ts';
-import { bytesOf, type Guard, isRecord, whole } from '../../src/shared/strict-read.ts';
+import { bytesOf, type Guard, isRecord, isString, whole } from '../../src/shared/strict-read.ts';
 
 /** What a program expects to be started with, by name. */
 export interface StartForm<Secret extends string, Setting extends string, Peer extends string> {
@@ -38,7 +38,7 @@ export function readStartMessage<
   if (message.protocol !== CHILD_PROTOCOL || message.child !== form.name) return null;
   const hop = isRecord(message.secrets) ? message.secrets.hop : undefined;
   const secrets = pick(message.secrets, form.secrets, isSecret);
-  const settings = pick(message.settings, form.settings, isText);
+  const settings = pick(message.settings, form.settings, isString);
   const peers = pick(message.peers, form.peers, isCalledPeer);
   if (!isSecret(hop) || !secrets || !settings || !peers) return null;
   return Object.freeze({ hop, secrets, settings, peers });
@@ -59,7 +59,6 @@ function pick<Name extends string, T>(
   return Object.freeze(picked) as Readonly<Record<Name, T>>;
 }
 
-const isText: Guard<string> = value => typeof value === 'string';
 const isPort = whole(1, 65_535);
 const isSecret = bytesOf(SECRET_BYTES);
 const isCalledPeer: Guard<CalledPeer> = (value): value is CalledPeer =>

@@ -143,6 +143,8 @@ export function nullable<T>(guard: Guard<T>): Guard<T | null> {
 }
 
 export const isBoolean: Guard<boolean> = value => typeof value === 'boolean';
+/** Empty or not, and however long. */
+export const isString: Guard<string> = value => typeof value === 'string';
 export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 export const isAnything: Guard<unknown> = (value): value is unknown => value !== undefined;
 
@@ -152,6 +154,10 @@ export const WITHOUT_CONTROLS = /^[ -\uffff]*$/;
 export const CONTROL_OR_DIRECTION = /[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/u;
 /** Another: a signed token, of three parts in base64url. */
 export const SIGNED_TOKEN = /^[\w-]+\.[\w-]+\.[\w-]+$/;
+
+export function stringOf(value: unknown): string | null {
+  return isString(value) ? value : null;
+}
 
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
 const CODE = /^[A-Z][A-Z0-9_]*$/;

@@ -17,21 +17,21 @@ export function groupDisplaysByRow(displays: readonly Display[]): readonly Displ
     if (row === undefined) rows.push([display]);
     else row.push(display);
   }
-  return rows.flatMap(row => {
-    const workAreaRect = across(row.map(({ workArea }) => workArea));
-    const fullRect = across(row.map(({ bounds }) => bounds));
-    return workAreaRect && fullRect ? [{ displays: row, workAreaRect, fullRect }] : [];
-  });
+  return rows.map(row => ({
+    displays: row,
+    workAreaRect: across(row.map(({ workArea }) => workArea)),
+    fullRect: across(row.map(({ bounds }) => bounds)),
+  }));
 }
 
 function isBeside({ workArea: a }: Display, { workArea: b }: Display): boolean {
   return a.y < b.y + b.height && a.y + a.height > b.y;
 }
 
-function across(areas: readonly Bounds[]): Bounds | null {
+function across(areas: readonly Bounds[]): Bounds {
   const x = Math.min(...areas.map(area => area.x));
   const y = Math.max(...areas.map(area => area.y));
   const width = Math.max(...areas.map(area => area.x + area.width)) - x;
   const height = Math.min(...areas.map(area => area.y + area.height)) - y;
-  return width > 0 && height > 0 ? { x, y, width, height } : null;
+  return { x, y, width, height };
 }

@@ -14,7 +14,7 @@ import {
   exitDarwinFullscreenThen,
   isBorderlessFullscreen,
 } from '../utils/fullscreen-mode.ts';
-import { around, inMiddleOf, isSamePlace } from '../utils/rectangles.ts';
+import { inMiddleOf, isSamePlace } from '../utils/rectangles.ts';
 import { type DisplayRow, groupDisplaysByRow } from './display-rows.ts';
 
 interface WindowPlacingPorts {
@@ -159,16 +159,14 @@ function restoreRectangle(target: Bounds): Bounds {
 /** Of a row of displays or of one: without the taskbars, or with them. */
 export type Extent = 'work-area' | 'whole';
 
-/** The row of most displays, else all of them; null where there is none. */
+/** The row of most displays; null where there is none. */
 function widestSpan(displays: readonly Display[], extent: Extent): Bounds | null {
   const [biggest] = groupDisplaysByRow(displays).toSorted(
     (a, b) =>
       b.displays.length - a.displays.length ||
       rowExtent(b, extent).width - rowExtent(a, extent).width,
   );
-  if (biggest) return rowExtent(biggest, extent);
-  const all = displays.map(({ workArea, bounds }) => (extent === 'whole' ? bounds : workArea));
-  return all.length === 0 ? null : around(all);
+  return biggest ? rowExtent(biggest, extent) : null;
 }
 
 function rowExtent({ workAreaRect, fullRect }: DisplayRow, extent: Extent): Bounds {

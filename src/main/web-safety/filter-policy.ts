@@ -1,6 +1,6 @@
 import { deepFreeze } from '../../shared/deep-freeze.ts';
 import { sha256Hex } from '../../shared/sha256.ts';
-import { between, type Fields, isRecord, oneOf } from '../../shared/strict-read.ts';
+import { between, type Fields, isRecord, oneOf, stringOf } from '../../shared/strict-read.ts';
 import {
   normalizePaymentSecurityPolicy,
   PAYMENT_POLICY_DEFAULTS,
@@ -88,7 +88,7 @@ function normalizePolicySnapshot(
     paymentPolicy: normalizePaymentSecurityPolicy(raw.paymentPolicy, fallback.paymentPolicy),
     allowInsecureRadio: raw.allowInsecureRadio === true,
     revision: isRevision(revision) ? Math.floor(revision) : fallback.revision,
-    updatedAt: typeof updatedAt === 'string' ? updatedAt : null,
+    updatedAt: stringOf(updatedAt),
   });
 }
 

@@ -1,6 +1,7 @@
 import {
   type Guard,
   isBoolean,
+  isString,
   listOf,
   oneOf,
   type Read,
@@ -28,7 +29,7 @@ const SOURCE = {
   id: text(DISPLAY_MEDIA_PICKER_MAX_SOURCE_ID_LENGTH),
   name: text(DISPLAY_MEDIA_PICKER_MAX_SOURCE_NAME_LENGTH, { least: 0 }),
   /** Empty where there is no picture of it. */
-  thumbnailDataUrl: text(Number.POSITIVE_INFINITY, { least: 0 }),
+  thumbnailDataUrl: isString,
 };
 const isSource: Guard<DisplayMediaSource> = (value): value is DisplayMediaSource =>
   readMembers(value, SOURCE) !== null;

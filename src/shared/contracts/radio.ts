@@ -1,5 +1,5 @@
 import type { Outcome } from '../coded-error.ts';
-import { nullable, readMembers, text } from '../strict-read.ts';
+import { isString, nullable, readMembers, text } from '../strict-read.ts';
 import { RADIO_SCHEME } from './private-schemes.ts';
 
 /** What a page plays; behind it stands the token of a tuned station. */
@@ -67,7 +67,7 @@ export type RadioTuneResult = Outcome<
 >;
 
 /** Null when the station does not say what it plays. */
-export const isRadioTitle = nullable(text(Number.POSITIVE_INFINITY, { least: 0 }));
+export const isRadioTitle = nullable(isString);
 
 /** What the stream behind a token plays now. */
 export interface RadioNowPlaying {

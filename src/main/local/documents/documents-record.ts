@@ -9,9 +9,11 @@ import {
   isAnything,
   isBoolean,
   isRecord,
+  isString,
   oneOf,
   parseJson,
   readMembers,
+  stringOf,
   text,
 } from '../../../shared/strict-read.ts';
 import { textOf } from './document-reading.ts';
@@ -52,9 +54,8 @@ async function writeDocumentsRecord(file: string, record: DocumentsRecord): Prom
   await writeFileAtomic(file, `${JSON.stringify(record, null, 1)}\n`);
 }
 
-const isAnyText: Guard<string> = value => typeof value === 'string';
 const isMoment: Guard<string> = (value): value is string =>
-  isAnyText(value) && !Number.isNaN(Date.parse(value));
+  isString(value) && !Number.isNaN(Date.parse(value));
 
 const ACCEPTANCE = {
   version: text(32, { pattern: /^[a-z0-9-]+$/ }),
@@ -77,12 +78,12 @@ function documentsRecordOf(value: unknown): DocumentsRecord | null {
   if (!read || !isRecord(value)) return null;
   const accepted = bothOf(read.accepted, acceptedEntry);
   if (accepted === null && read.accepted !== null) return null;
-  const declined = bothOf(value.declined, version => (isAnyText(version) ? version : null));
+  const declined = bothOf(value.declined, stringOf);
   return deepFreeze({
     format: FORMAT,
     accepted,
     toSend: read.toSend,
-    ...(isAnyText(value.sentAt) ? { sentAt: value.sentAt } : {}),
+    ...(isString(value.sentAt) ? { sentAt: value.sentAt } : {}),
     ...(declined === null ? {} : { declined }),
   });
 }

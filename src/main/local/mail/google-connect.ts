@@ -1,5 +1,5 @@
 import { refusedBecause } from '../../../shared/coded-error.ts';
-import { oneOf } from '../../../shared/strict-read.ts';
+import { oneOf, stringOf } from '../../../shared/strict-read.ts';
 import { type ExpectedToken, ownClaimsOf } from '../account/browser/id-token.ts';
 import { googleDoor } from '../connections/browser/google-door.ts';
 import { MAX_ID_TOKEN_CHARS } from '../connections/tokens/token-answer.ts';
@@ -23,7 +23,6 @@ export async function runGoogleConnect(
 ): Promise<MailConnectResult> {
   const { clientId, issuer } = settings;
   const { asked, loginHint } = options;
-  if (!settings.offered) return refusedBecause('LOCAL_MAIL_NOT_READY', 'provider-not-offered');
   const hostedDomain = options.workAccount?.hostedDomain ?? null;
   if (!isBoundRightly('google', options, hostedDomain !== null))
     return refusedBecause('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
@@ -101,6 +100,6 @@ export function readGoogleIdToken(
     directoryId: null,
     hostedDomain: hostedDomainOf(hd),
     address: hasAddress ? email : null,
-    name: typeof name === 'string' ? name : null,
+    name: stringOf(name),
   });
 }

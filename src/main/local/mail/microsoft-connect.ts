@@ -21,7 +21,6 @@ export async function runMicrosoftConnect(
 ): Promise<MailConnectResult> {
   const { clientId, loginOrigin, profileUrl, returnAddressHost } = settings;
   const { asked, loginHint } = options;
-  if (!settings.offered) return refusedBecause('LOCAL_MAIL_NOT_READY', 'client-not-registered');
   const atWork = workDirectoryAddresses(settings, options.workAccount?.directoryId ?? null);
   if (!isBoundRightly('microsoft', options, atWork !== null))
     return refusedBecause('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');

@@ -1,5 +1,5 @@
 import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
-import type { Fields } from '../../../../shared/strict-read.ts';
+import { type Fields, stringOf } from '../../../../shared/strict-read.ts';
 import { claimsOf, type TokenTimes } from '../browser/id-token.ts';
 import type {
   DeviceRegistration,
@@ -54,7 +54,7 @@ export function directoryPending(
     start: code => service.startSession(key, signIn, device, undefined, code),
     listComputers: () => service.listRecoveryDevices(key, accessToken),
     startInPlaceOf: removed => service.recoverySession(key, signIn, device, removed),
-    address: () => textOf(claims(idToken).email) ?? textOf(claims(accessToken).email),
+    address: () => stringOf(claims(idToken).email) ?? stringOf(claims(accessToken).email),
     retried: false,
   };
 }
@@ -81,7 +81,7 @@ export function microsoftPending(
     startInPlaceOf: removed => service.recoverMicrosoftSession(key, idToken, device, removed),
     address() {
       const { preferred_username: name, email } = claims(idToken);
-      return textOf(name) ?? textOf(email);
+      return stringOf(name) ?? stringOf(email);
     },
     retried: false,
   };
@@ -101,8 +101,4 @@ function lastMoment({ issuedAtSeconds, expiresAtSeconds }: TokenTimes): number {
 
 function claims(token: string): Fields {
   return claimsOf(token) ?? {};
-}
-
-function textOf(claim: unknown): string | null {
-  return typeof claim === 'string' ? claim : null;
 }

@@ -3,8 +3,9 @@ import type {
   SignInStep,
   SignInWay,
 } from '../../../../shared/contracts/local-window-contract.ts';
-import { isRecord, oneOf, text } from '../../../../shared/strict-read.ts';
+import { text } from '../../../../shared/strict-read.ts';
 import type { SignInRefusal as ClientRefusal } from '../../account/account-client.ts';
+import type { WayBackComputer as ListedComputer } from '../../account/service/answers/computer-answers.ts';
 import type { SignInFlow, WayBackComputer } from '../application-state.ts';
 
 export const NOT_ME = 'not-me';
@@ -54,24 +55,15 @@ export function signInRefusalOf(result: ClientRefusal, way: SignInWay | null): S
   });
 }
 
-const isAnyText = text(Number.POSITIVE_INFINITY, { least: 0 });
 export const isDeviceId = text(36, { pattern: DEVICE_UUID });
-const isPlatform = oneOf(['windows', 'macos']);
 
-/** One computer of the account as the service lists it; null for one that cannot be shown safely. */
-export function wayBackComputerOf(entry: unknown): WayBackComputer | null {
-  if (!isRecord(entry)) return null;
-  const { deviceId, name, platform, createdAt, lastSeenAt, removable } = entry;
-  if (!isDeviceId(deviceId) || !isPlatform(platform)) return null;
-  if (!isAnyText(name) || !isAnyText(createdAt) || !isAnyText(lastSeenAt)) return null;
-  return Object.freeze({
-    deviceId,
-    name: displayText(name).slice(0, 64),
-    platform,
-    createdAt: createdAt.slice(0, 64),
-    lastSeenAt: lastSeenAt.slice(0, 64),
-    removable: removable === true,
-  });
+/** One computer of the account as it is shown. */
+export function wayBackComputerOf({
+  appVersion,
+  name,
+  ...computer
+}: ListedComputer): WayBackComputer {
+  return Object.freeze({ ...computer, name: displayText(name) });
 }
 
 /** Leaves out what could reorder or hide the characters around it. */

@@ -75,9 +75,7 @@ export function createSignInFlow(ports: SignInFlowPorts) {
 
   function signInWays(): readonly SignInWay[] {
     const account = client();
-    return account
-      ? safely(() => offeredSignInWays(account.availableWays()), EMAIL_ONLY)
-      : EMAIL_ONLY;
+    return account ? offeredSignInWays(account.availableWays()) : EMAIL_ONLY;
   }
 
   /** What a snapshot changes here, and the reads that follow once it is published. */
@@ -233,10 +231,7 @@ export function createSignInFlow(ports: SignInFlowPorts) {
     // An answer for a sign-in that was let go says nothing about the one held now.
     if (!flow || flow.heldUntilMs !== asked.heldUntilMs) return;
     if (answer.ok) {
-      const computers = answer.value
-        .slice(0, MAX_WAY_BACK_COMPUTERS)
-        .map(wayBackComputerOf)
-        .filter(computer => computer !== null);
+      const computers = answer.value.slice(0, MAX_WAY_BACK_COMPUTERS).map(wayBackComputerOf);
       move('way-back', { computers: Object.freeze(computers) });
     } else if ('held' in answer && answer.held?.next === 'invitation-code') {
       holdAt(answer.held, null);
@@ -327,7 +322,6 @@ export function createSignInFlow(ports: SignInFlowPorts) {
         if (state().signingIn && flowAt('browser')) move('opening-again');
       }),
       account.onSignInWaiting(seconds => {
-        if (!Number.isFinite(seconds) || seconds < 0) return;
         if (!flowAt('browser', 'opening-again', 'working')) return;
         move('waiting', { waitSeconds: Math.min(MAX_SHOWN_WAIT_SECONDS, Math.ceil(seconds)) });
       }),

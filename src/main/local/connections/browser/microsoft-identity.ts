@@ -1,3 +1,4 @@
+import { stringOf } from '../../../../shared/strict-read.ts';
 import { type ExpectedToken, isGuid, ownClaimsOf } from '../../account/browser/id-token.ts';
 import { microsoftIssuer } from '../providers/provider-addresses.ts';
 import { MAX_ID_TOKEN_CHARS } from '../tokens/token-answer.ts';
@@ -16,11 +17,7 @@ export function readMicrosoftIdToken(
     accountId: oid.toLowerCase(),
     directoryId: tid.toLowerCase(),
     /** Nobody vouches for it: it may be no address at all. */
-    suggestedAddress: textOf(claims.email) ?? textOf(claims.preferred_username),
-    name: textOf(claims.name),
+    suggestedAddress: stringOf(claims.email) ?? stringOf(claims.preferred_username),
+    name: stringOf(claims.name),
   });
-}
-
-function textOf(value: unknown): string | null {
-  return typeof value === 'string' ? value : null;
 }

@@ -1,5 +1,5 @@
 import { safely } from '../../../../shared/guarded.ts';
-import { isBoolean, nullable, readRecord, text } from '../../../../shared/strict-read.ts';
+import { isBoolean, isString, nullable, readRecord } from '../../../../shared/strict-read.ts';
 import type { UpdatePublisher } from '../feed/update-build.ts';
 import { parseStrictJson } from '../signed/strict-json.ts';
 import { isThumbprint, type UpdateFile } from '../signed/update-manifest.ts';
@@ -59,9 +59,9 @@ function parseObservedSignature(output: string) {
   const observed = readRecord(
     safely(() => parseStrictJson(output.trim(), { maxDepth: 2 }), null),
     {
-      status: isText,
-      signatureType: isText,
-      subject: nullable(isText),
+      status: isString,
+      signatureType: isString,
+      subject: nullable(isString),
       thumbprint: nullable(isThumbprint),
       timestamped: isBoolean,
     },
@@ -69,8 +69,6 @@ function parseObservedSignature(output: string) {
   if (!observed) throw new LocalUpdateError('LOCAL_UPDATE_SIGNATURE_UNCHECKABLE', 'output');
   return observed;
 }
-
-const isText = text(Number.POSITIVE_INFINITY, { least: 0 });
 
 function judgeWindowsSignature(
   { status, signatureType, subject, thumbprint, timestamped }: ObservedSignature,

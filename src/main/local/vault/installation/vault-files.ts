@@ -6,7 +6,7 @@ import {
   removeStaleTemporaryFiles,
   writeFileAtomic,
 } from '../../../../shared/atomic-file.ts';
-import { oneOf, parseJson, readMembers, text } from '../../../../shared/strict-read.ts';
+import { isString, oneOf, parseJson, readMembers } from '../../../../shared/strict-read.ts';
 import type { VaultOwner } from '../recovery/recovery-files.ts';
 import { type SealedFailure, sealedEnvelopes } from '../sealed-line.ts';
 import { LocalShellError } from '../shell-error.ts';
@@ -95,11 +95,10 @@ export function jsonFile(value: object): string {
 }
 
 const RECORD_FORMAT = 'kelvora-local-installation';
-const anyText = text(Number.POSITIVE_INFINITY, { least: 0 });
 const RECORD = {
   format: oneOf([RECORD_FORMAT]),
   version: oneOf([1]),
-  installationId: anyText,
-  createdAt: anyText,
-  keyId: anyText,
+  installationId: isString,
+  createdAt: isString,
+  keyId: isString,
 };

@@ -3,10 +3,10 @@ import { promisify } from 'node:util';
 import { sameSecret, wipe } from '../../../../shared/secret-bytes.ts';
 import {
   type Guard,
+  isString,
   oneOf,
   parseJson,
   readRecord,
-  text,
   whole,
 } from '../../../../shared/strict-read.ts';
 
@@ -99,5 +99,5 @@ const STORED = {
   p: whole(1, 4),
   salt: base64Of(SALT_BYTES),
   hash: base64Of(HASH_BYTES),
-  setAt: text(Number.POSITIVE_INFINITY, { least: 0 }),
+  setAt: isString,
 };

@@ -3,6 +3,7 @@ import {
   type Fields,
   type Guard,
   isAnything,
+  isString,
   isUuid,
   oneOf,
   readRecord,
@@ -50,7 +51,7 @@ export function parseIssuedStatement(
   expect: StatementRequest,
 ): IssuedStatement | null {
   const read = readRecord(body, {
-    statement: (value): value is string => typeof value === 'string',
+    statement: isString,
     expiresIn: whole(1, STATEMENT_MAX_LIFE_SECONDS),
   });
   const said = read && readStatement(read.statement, issuer, expect);
