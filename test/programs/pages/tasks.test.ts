@@ -129,3 +129,20 @@ it('a page that may go has kept what was made last, and told that it ended', asy
   await clock.advance(2_000);
   expect([await gone, workspace.listed]).toEqual([1, []]);
 });
+
+it('every window knows what is recorded in another, and no longer', async () => {
+  const clock = manualClock();
+  const { page } = playedTasks(clock);
+  const [first, panel] = [page(), page()];
+  const ended = first.tasks.begin('recording', ['Talk']);
+  first.tasks.begin('recording', ['Screen']);
+  first.tasks.begin('adding', ['Film']);
+  await clock.advance(400);
+  expect(panel.tasks.recorded()).toEqual(['Screen', 'Talk']);
+  ended.come();
+  await clock.advance(100);
+  expect(panel.tasks.recorded()).toEqual(['Screen']);
+  first.end();
+  await clock.advance(LAST_WORD_MS);
+  expect(panel.tasks.recorded()).toEqual([]);
+});

@@ -32,7 +32,7 @@ export function fileActs(
 
 /** Just now: whatever is done to it, the next piece brings it back whole. */
 export const isRecorded = ({ name }: KeptFile, { tasks }: Pick<KeptFiles, 'tasks'>) =>
-  tasks.names(kind => kind === 'recording').includes(name);
+  tasks.recorded().includes(name);
 
 /** A document is there to be written on, in the program that the person has for it. */
 function outsideActs({ id, name }: KeptFile, files: KeptFiles): readonly MenuEntry[] {

@@ -205,6 +205,16 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       const meant = [...running.values()].filter(({ kind }) => isMeant(kind));
       return [...new Set(meant.flatMap(({ names }) => names))];
     },
+    /** The files that are recorded just now, in whichever window. */
+    recorded: (): readonly string[] => {
+      const elsewhere = all.filter(
+        ({ id, hasCome }) => !(own.has(id) || orphaned.has(id) || hasCome),
+      );
+      const recordings = [...running.values(), ...elsewhere].filter(
+        ({ kind }) => kind === 'recording',
+      );
+      return recordings.flatMap(({ names }) => names);
+    },
     isDone: () => running.size === 0,
     /** Ends when nothing is under way, and the next page will tell of nothing that it broke off. */
     async settled(isMeant: KindRule = ofAnyKind) {
