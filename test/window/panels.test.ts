@@ -7,6 +7,7 @@ import { setupPipHandlers } from '../../src/main/page-windows/pip-windows.ts';
 import { setupPresentationHandlers } from '../../src/main/page-windows/presentation.ts';
 import { registerWindowControlsIpc } from '../../src/main/page-windows/window-controls.ts';
 import type { Page } from '../../src/platform/pages.ts';
+import type { Window } from '../../src/platform/windows.ts';
 import { keyboardIn } from './page-acts.ts';
 import { idOf } from './played-workspace.ts';
 import { workspacePage } from './workspace-page.ts';
@@ -160,7 +161,19 @@ test('what the search finds is shown in the window in which its room stands', as
   xdotool('key', 'Return');
   const text = () => panel()?.page.value('document.querySelector("pre")?.textContent');
   await expect.poll(text).toBe('two years');
-  panel()?.close();
+  // There it finds what that room holds.
+  workspace.keep(9, 'will.txt', 'to all');
+  const own = panel() as Window;
+  await keyboardIn(own);
+  xdotool('key', 'Escape', 'ctrl+f');
+  await expect.poll(() => own.page.value('document.activeElement.type')).toBe('search');
+  xdotool('type', 'l');
+  await expect
+    .poll(() => own.page.value('document.querySelector(".finding ul").innerText'))
+    .toBe('lease.txt\nwill.txt');
+  xdotool('key', 'Down', 'Return');
+  await expect.poll(text).toBe('to all');
+  own.close();
   await expect.poll(panel).toBeUndefined();
 });
 

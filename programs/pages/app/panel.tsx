@@ -14,6 +14,7 @@ import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { lastWritten } from './desk/written.ts';
 import { pdfForm } from './files/pdf-form.ts';
+import { FindWindow, followFindKeys } from './find/find-window.tsx';
 import { PanelBar } from './panels/panel-bar.tsx';
 import {
   idOf,
@@ -50,10 +51,12 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   });
   const tabs = programTabs(program, desk, stood?.tabs?.open[0]?.partition);
   const rooms = openRooms();
-  const { notes, tasks } = rooms;
+  const { notes, findNotes, kept, tasks } = rooms;
   seeSharedTasks(tasks);
   if (stood) lastWritten.bringBack([stood]);
   tellStanding(idOf(stood ?? { room, tabs: null }), desk);
+  const only = kind !== 'presented' && (room === 'notes' || room === 'files') && room;
+  if (only) followFindKeys(desk);
   followTitleBarKeys(desk);
   letFocusBeHeard();
   // It stays as large as it came: no key would lead back from where the engine's own wheel does.
@@ -81,6 +84,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
         content={kind === 'presented' ? presented : content}
       />
       <Questions />
+      {only && <FindWindow {...{ desk, notes, findNotes, only }} files={kept} />}
     </>,
     document.body,
   );

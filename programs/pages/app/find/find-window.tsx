@@ -25,7 +25,7 @@ export function followFindKeys({ front }: FindPorts['desk']): void {
   });
 }
 
-/** One field that finds in all notes and files. */
+/** One field that finds in notes and files. */
 export function FindWindow(ports: FindPorts) {
   useChanges(isOpen.onChange);
   return isOpen.now() && <Finding {...ports} />;
@@ -36,6 +36,7 @@ interface Answer extends FoundPlaces {
   readonly to: string;
 }
 
+const TITLES = { notes: texts.findInNotes, files: texts.findInFiles };
 /** Whoever types on does not want an answer yet. */
 const PAUSE_MS = 150;
 /** The workspace is away for a moment. */
@@ -71,6 +72,8 @@ function Finding(ports: FindPorts) {
   useEffect(() => {
     if (isEntered && isAnswered) open(found[0]);
   }, [isEntered, isAnswered, found]);
+  const { only } = ports;
+  const title = only ? TITLES[only] : texts.findInAll;
   const close = () => isOpen.become(false);
   const open = (one: Found | undefined) => {
     if (!one) return;
@@ -80,7 +83,7 @@ function Finding(ports: FindPorts) {
   };
   const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
   return (
-    <Modal title={texts.findInAll} dismiss={close} isLight>
+    <Modal title={title} dismiss={close} isLight>
       <form
         class="finding"
         onSubmit={event => {
@@ -95,7 +98,7 @@ function Finding(ports: FindPorts) {
           {...ownDirection(words)}
           autofocus
           maxLength={200}
-          aria-label={texts.findInAll}
+          aria-label={title}
           value={words}
           onInput={({ currentTarget }) => {
             setWords(currentTarget.value);

@@ -28,6 +28,8 @@ export interface FindPorts {
   readonly notes: NotesDesk;
   readonly findNotes: (words: string) => Promise<NotesPage>;
   readonly files: KeptFiles;
+  /** In a window of its own a room finds what it holds itself. */
+  readonly only?: Found['room'];
 }
 
 export interface FoundPlaces {
@@ -43,16 +45,17 @@ const NOTHING: NotesPage = { notes: [], more: false };
  * while the workspace cannot be asked.
  */
 export async function find(words: string, ports: FindPorts): Promise<FoundPlaces> {
-  const { desk, notes, findNotes, files } = ports;
-  const kept = words.trim() === '' ? NOTHING : await findNotes(words);
+  const { desk, notes, findNotes, files, only } = ports;
+  const kept = words.trim() === '' || only === 'files' ? NOTHING : await findNotes(words);
   // What was typed a moment ago may not be kept yet.
-  const here = notes.view().notes;
+  const here = only === 'files' ? [] : notes.view().notes;
   const known = new Set(here.map(({ id }) => id));
   const allNotes = [...here, ...kept.notes.filter(({ id }) => !known.has(id))];
   const inNotes = bestOf(words, allNotes);
+  const names = only === 'notes' ? [] : (files.all() ?? []);
   const inFiles = bestOf(
     words,
-    (files.all() ?? []).map(file => ({ file, text: file.name })),
+    names.map(file => ({ file, text: file.name })),
   );
   const places: readonly Found[] = [
     ...inNotes.found.map(note => {

@@ -8,6 +8,8 @@ export const GENERAL_TEXTS = {
     'Find in your notes and file names',
     'البحث في ملاحظاتك وأسماء ملفاتك',
   ),
+  findInNotes: p('חיפוש בפתקים', 'Find in your notes', 'البحث في ملاحظاتك'),
+  findInFiles: p('חיפוש בשמות הקבצים', 'Find in your file names', 'البحث في أسماء ملفاتك'),
   foundNothing: p('לא נמצא דבר.', 'Nothing was found.', 'لم يُعثر على شيء.'),
   foundMore: p(
     'יש עוד. מילה נוספת תצמצם את החיפוש.',
