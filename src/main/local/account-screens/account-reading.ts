@@ -64,15 +64,15 @@ export const NOTHING_READ: AccountReading = Object.freeze({
   refusal: null,
 });
 
-export function hasSignIn(client: ScreensClient | null): boolean {
-  return client !== null && client.current() !== null;
+export function hasSignIn(client: ScreensClient): boolean {
+  return client.current() !== null;
 }
 
 export async function readAccount(
-  client: ScreensClient | null,
+  client: ScreensClient,
   beforeRead: () => Promise<void>,
 ): Promise<AccountReading> {
-  if (client === null || !hasSignIn(client)) return readWays(client);
+  if (!hasSignIn(client)) return readWays(client);
   await beforeRead().catch(() => {});
   // One after the other: each request of several at once would meet the service's challenge.
   const account = await client.readAccount();
@@ -110,8 +110,7 @@ export function unreadAccount(code: string): AccountReading {
   return { ...NOTHING_READ, signedIn: true, unread: ['computers', 'notices'], refusal };
 }
 
-async function readWays(client: ScreensClient | null): Promise<AccountReading> {
-  if (client === null) return NOTHING_READ;
+async function readWays(client: ScreensClient): Promise<AccountReading> {
   const ways = offeredSignInWays(client.availableWays());
   if (ways.length < 2) return NOTHING_READ;
   const last = await client.lastSignInWay();

@@ -35,8 +35,8 @@ type Asked = Pick<
 >;
 
 export interface AccountScreensPorts extends Asked, Pick<ChangePorts, 'saveExport' | 'formatDate'> {
-  /** Null until the application has made it. */
-  accountClient(): ScreensClient | null;
+  /** The open workspace has one, and these screens lie above it. */
+  accountClient(): ScreensClient;
   /** A new sign-in can help now. */
   signInWanted(): boolean;
   /** There is something else to draw. */
@@ -74,10 +74,10 @@ export function createAccountScreens(ports: AccountScreensPorts) {
     };
   }
 
-  function carryOutHere(client: ScreensClient, change: Change): Promise<StepEnd> {
+  function carryOutHere(change: Change): Promise<StepEnd> {
     const mine = flow.opening;
     return carryOut(change, {
-      client,
+      client: ports.accountClient(),
       formatDate,
       now: clock.now,
       freshRefusal: () => ({ key: isFreshSignInStale() ? 'reauthStale' : 'reauthNoTime' }),
@@ -156,13 +156,12 @@ export function createAccountScreens(ports: AccountScreensPorts) {
       return choose({ kind: 'rename', deviceId: computer.deviceId, name });
     },
     keepAccount(deviceId?: string) {
-      const client = ports.accountClient();
       const { details, computers } = flow.reading;
       const offer = flow.page.end.keepRemoveOffer;
       // With an offer the service has said so itself, though the account may not have been read since.
       const deletionWaits = Boolean(details?.deletion || offer);
-      if (!isFree() || !deletionWaits || client === null) return false;
-      if (deviceId === undefined) return run(null, () => keepAccount(client));
+      if (!isFree() || !deletionWaits) return false;
+      if (deviceId === undefined) return run(null, () => keepAccount(ports.accountClient()));
       const known = [...computers.filter(({ current }) => !current), offer];
       const computer = known.find(one => one?.deviceId === deviceId);
       return computer ? choose({ kind: 'keep-remove', deviceId, name: computer.name }) : false;
@@ -186,9 +185,8 @@ export function createAccountScreens(ports: AccountScreensPorts) {
     },
 
     async confirmPin(pin: string) {
-      const client = ports.accountClient();
       const { screen, change, pinHeldAt } = flow.page;
-      if (!isFree() || screen !== 'change' || change === null || client === null) return false;
+      if (!isFree() || screen !== 'change' || change === null) return false;
       if (change.kind === 'pin') return false;
       if (change.kind === 'sign-in') return signInWith(pin, change.way);
       if (change.kind === 'recovery-key') return renewRecoveryKey(pin);
@@ -202,7 +200,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
         flow.reading.details?.freshSignInRequired === true && FRESH_CHANGES.includes(change.kind);
       return ofSuspended || wantsFreshSignIn
         ? show({ ...flow.page, pinHeldAt: clock.elapsed() })
-        : run(change, () => carryOutHere(client, change));
+        : run(change, () => carryOutHere(change));
     },
     async changePin(oldPin: string, newPin: string) {
       if (!isFree() || flow.page.change?.kind !== 'pin') return false;
@@ -211,33 +209,31 @@ export function createAccountScreens(ports: AccountScreensPorts) {
       return answer.ok ? finish(says({ key: 'pinChanged' })) : refuseSecret(answer);
     },
     async confirmRecoveryKeyProof(key: string) {
-      const client = ports.accountClient();
       const change = provedByPin();
-      if (change?.kind !== 'delete-suspended' || client === null || keyMadeThisRun()) return false;
+      if (change?.kind !== 'delete-suspended' || keyMadeThisRun()) return false;
       const proof = await prove(() => ports.confirmRecoveryKeyForAccount(key));
       if (proof === null) return true;
-      return proof.ok ? run(change, () => carryOutHere(client, change)) : refuseSecret(proof);
+      return proof.ok ? run(change, () => carryOutHere(change)) : refuseSecret(proof);
     },
     async startFreshSignIn() {
-      const client = ports.accountClient();
       const change = provedByPin();
-      if (change === null || change.kind === 'delete-suspended' || client === null) return false;
+      if (change === null || change.kind === 'delete-suspended') return false;
       const mine = flow.opening;
       return run(change, async () => {
-        const answer = await client.reauthenticate({ authentication: 'fresh' });
+        const answer = await ports.accountClient().reauthenticate({ authentication: 'fresh' });
         if (!answer.ok) return says(codeSentence(answer.code));
         // Whoever locked the workspace while the browser was open wants nothing changed any more.
         if (flow.opening !== mine) return NOTHING_TO_SAY;
         freshAt = clock.elapsed();
-        return carryOutHere(client, change);
+        return carryOutHere(change);
       });
     },
     signInAgain() {
-      const client = ports.accountClient();
-      if (!isFree() || client === null) return false;
+      if (!isFree()) return false;
       const fresh = flow.reading.details?.freshSignInRequired === true;
       const step = async () => {
-        const answer = await client.reauthenticate(fresh ? { authentication: 'fresh' } : {});
+        const options = fresh ? ({ authentication: 'fresh' } as const) : {};
+        const answer = await ports.accountClient().reauthenticate(options);
         return answer.ok ? NOTHING_TO_SAY : says(codeSentence(answer.code));
       };
       return run(null, step, 'computers');

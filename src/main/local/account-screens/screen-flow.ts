@@ -115,9 +115,8 @@ export function screenFlow({
       if (awaited !== null && !(page.onlyReads && isOfComputer(screen))) return;
       awaited = null;
       if (opening === null) {
+        watched = watch(client());
         opening = {};
-        const account = client();
-        if (account !== null) watched = watch(account);
       }
       if (isOfComputer(screen) || reading !== NOT_READ) go(screen);
       else void load(screen);
@@ -126,7 +125,7 @@ export function screenFlow({
       for (const unwatch of watched) unwatch();
       watched = [];
       // No browser opens, or stays open, for whoever comes next.
-      if (awaited !== null) client()?.cancelSignIn();
+      if (awaited !== null) client().cancelSignIn();
       opening = null;
       page = ACCOUNT_PAGE;
       reading = NOT_READ;

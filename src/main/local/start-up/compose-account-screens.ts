@@ -43,6 +43,11 @@ export function composeAccountScreens(
 
   return createAccountScreens({
     ...application,
+    accountClient() {
+      const client = application.accountClient();
+      if (client === null) throw new Error('No workspace has been open.');
+      return client;
+    },
     signInWanted: () => application.signInAgainWanted() && !shell.idleLock.covered(),
     saveExport,
     formatDate: iso => dayText(iso, application.current().language),
