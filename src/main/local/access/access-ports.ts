@@ -24,7 +24,6 @@ export interface WorkspaceAccessOptions {
   /** The account service's origin, sent to the backend with every statement. */
   readonly issuer: string;
   readonly loopbackHttp?: boolean | undefined;
-  readonly plainHttpAllowed?: ((hostname: string) => boolean) | undefined;
 
   /** Without them the workspace locks neither at sleep, nor at the screen lock, nor when idle. */
   readonly signals?: LockSignals | undefined;

@@ -5,7 +5,7 @@ import {
   type SignInPurpose,
 } from '../../../shared/contracts/account-messages.ts';
 import { safely } from '../../../shared/guarded.ts';
-import { LOOPBACK_HTTP_BUILT_IN, plainHttpAllowed } from '../../../shared/service-origin.ts';
+import { plainHttpAllowed } from '../../../shared/service-origin.ts';
 import { type AccessCore, refuse } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 import type { AccountWaits } from './account-waits.ts';
@@ -34,11 +34,8 @@ export async function presentStatement(
   return channel.signIn({ statement, issuer, loopbackHttp: loopbackHttp(options), purpose });
 }
 
-/** The build decides first; a caller may only restrict it. */
-function loopbackHttp(options: WorkspaceAccessOptions): boolean {
-  if (!LOOPBACK_HTTP_BUILT_IN || options.loopbackHttp !== true) return false;
-  const allowed = options.plainHttpAllowed ?? plainHttpAllowed;
-  return safely(() => allowed(new URL(options.issuer).hostname), false);
+function loopbackHttp({ loopbackHttp, issuer }: WorkspaceAccessOptions): boolean {
+  return loopbackHttp === true && safely(() => plainHttpAllowed(new URL(issuer).hostname), false);
 }
 
 /** The partner service's window. */
