@@ -1,5 +1,6 @@
 import {
   answerTexts,
+  type Frame,
   failureTexts,
   mainBase64,
   type PageMessage,
@@ -12,15 +13,6 @@ import { DesktopError } from './desktop-error.ts';
 import { emitter } from './events.ts';
 import type { Host } from './host.ts';
 import type { Page, PageKeeper } from './pages.ts';
-
-/** The frame that sent a message, as it was when it sent it. */
-export interface Frame {
-  readonly url: string;
-  /** `null` as a text for an opaque one. */
-  readonly origin: string;
-  /** It is the page's own document, not a frame inside it. */
-  readonly top: boolean;
-}
 
 export interface ChannelEvent {
   readonly sender: Page;

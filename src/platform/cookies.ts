@@ -5,20 +5,6 @@ import type { CookieFacts } from './protocol/records.ts';
 
 export type Cookies = ReturnType<typeof sessionCookies>['cookies'];
 
-export interface NewCookie {
-  readonly url: string;
-  readonly name: string;
-  readonly value: string;
-  /** With all hosts below it; absent: the address's own host alone. */
-  readonly domain?: string;
-  readonly path?: string;
-  readonly secure?: boolean;
-  readonly httpOnly?: boolean;
-  readonly sameSite?: 'strict' | 'lax' | 'none';
-  /** Seconds since the epoch; absent: it ends with the session. */
-  readonly expirationDate?: number;
-}
-
 interface CookieEvents {
   /** A replaced cookie is first removed with `overwrite`, then added. */
   changed: readonly [cookie: Cookie, cause: CookieCause, removed: boolean];
@@ -27,7 +13,15 @@ interface CookieEvents {
 export type Cookie = Pick<CookieFacts, 'name' | 'value' | 'domain' | 'path'>;
 
 export interface StoredCookie extends Omit<CookieFacts, 'expires'> {
+  /** Seconds since the epoch; absent: it ends with the session. */
   readonly expirationDate?: number;
+}
+
+/** With a domain also of all hosts below it, else of the address's own host alone. */
+export interface NewCookie extends Partial<StoredCookie> {
+  readonly url: string;
+  readonly name: string;
+  readonly value: string;
 }
 
 export type CookieCause = 'explicit' | 'overwrite' | 'expired';

@@ -2,15 +2,7 @@ import type { Arguments, Host } from './host.ts';
 import type { FileFilter } from './protocol/records.ts';
 import type { Window } from './windows.ts';
 
-export interface Dialogs {
-  /** With a window the box is modal to it. */
-  showMessageBox(options: MessageBoxOptions, window?: Window): Promise<MessageBoxAnswer>;
-  showSaveDialog(options: SaveDialogOptions, window?: Window): Promise<SaveAnswer>;
-  showOpenDialog(
-    options: FileDialogOptions & { readonly folder?: boolean },
-    window?: Window,
-  ): Promise<OpenAnswer>;
-}
+export type Dialogs = ReturnType<typeof createDialogs>;
 
 export interface MessageBoxOptions {
   readonly type?: 'none' | 'info' | 'error' | 'question' | 'warning';
@@ -23,11 +15,6 @@ export interface MessageBoxOptions {
   readonly cancelId: number;
   readonly checkboxLabel?: string;
   readonly signal?: AbortSignal;
-}
-
-interface MessageBoxAnswer {
-  readonly response: number;
-  readonly checkboxChecked: boolean;
 }
 
 export interface FileDialogOptions {
@@ -54,7 +41,7 @@ export interface OpenAnswer {
 
 type Shown = 'dialog.message' | 'dialog.save' | 'dialog.open';
 
-export function createDialogs(host: Host): Dialogs {
+export function createDialogs(host: Host) {
   let lastDialog = 0;
 
   /** Null: the signal had aborted before anything was shown. */
@@ -77,7 +64,8 @@ export function createDialogs(host: Host): Dialogs {
     }
   }
 
-  return Object.freeze<Dialogs>({
+  return Object.freeze({
+    /** With a window the box is modal to it. */
     async showMessageBox(options: MessageBoxOptions, window?: Window) {
       const { title = '', message, detail = '', buttons = ['OK'], signal } = options;
       const answer = await show(
@@ -100,13 +88,16 @@ export function createDialogs(host: Host): Dialogs {
         checkboxChecked: answer?.checked ?? false,
       });
     },
-    async showSaveDialog(options: SaveDialogOptions, window?: Window) {
+    async showSaveDialog(options: SaveDialogOptions, window?: Window): Promise<SaveAnswer> {
       const { title = '', defaultPath: path = '', filters = [], replaces = true, signal } = options;
       const asked = { title, path, filters, replaces };
       const filePath = await show('dialog.save', asked, window, signal);
       return filePath === null ? { canceled: true, filePath: '' } : { canceled: false, filePath };
     },
-    async showOpenDialog(options: FileDialogOptions & { folder?: boolean }, window?: Window) {
+    async showOpenDialog(
+      options: FileDialogOptions & { readonly folder?: boolean },
+      window?: Window,
+    ): Promise<OpenAnswer> {
       const { title = '', defaultPath: path = '', filters = [], signal } = options;
       const what = options.folder ? 'folder' : 'file';
       const chosen = await show('dialog.open', { title, path, filters, what }, window, signal);

@@ -1,6 +1,7 @@
 import type { KeyPress } from '../shared/key-press.ts';
 import type { Cancellable } from './events.ts';
 import type { LoadError } from './page-loads.ts';
+import type { HostEvents } from './protocol/events.ts';
 import type { PageEdit } from './protocol/records.ts';
 
 /** What a page tells of itself. */
@@ -59,12 +60,7 @@ export interface WantedWindow {
   readonly isBehind: boolean;
 }
 
-export interface FoundInPage {
-  readonly search: number;
-  /** From 1; 0 when there is none. */
-  readonly active: number;
-  readonly matches: number;
-}
+export type FoundInPage = Omit<HostEvents['page.found'], 'page'>;
 
 export interface ContextMenuRequest {
   readonly x: number;

@@ -8,13 +8,13 @@ import { speaker } from './bridge/speaker.ts';
 import { DesktopError } from './desktop-error.ts';
 import { cancellable, emitter, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
-import { allBytes } from './many-bytes.ts';
 import type { PageEvents, WantedWindow } from './page-events.ts';
 import { LoadError, pageLoads } from './page-loads.ts';
-import { type PdfOptions, PrintError, type PrintOptions, pdfOrder, printOrder } from './paper.ts';
+import { type PdfOptions, PrintError, type PrintOptions, USUAL_PDF, USUAL_PRINT } from './paper.ts';
 import type { HostEvents } from './protocol/events.ts';
 import type { Operations } from './protocol/operations.ts';
 import type { Questions } from './protocol/questions.ts';
+import type { PartOfBytes } from './protocol/records.ts';
 import type { Session, SessionKeeper } from './sessions.ts';
 
 /**
@@ -228,10 +228,10 @@ export function openPage(
     /** As if the person had saved the address from the page. */
     download: (url: string) => order('page.download', { url }),
     printToPdf: async (options: PdfOptions = {}) =>
-      allBytes(host, await papers.run(() => ask('page.pdf', pdfOrder(options)))),
+      allBytes(host, await papers.run(() => ask('page.pdf', { ...USUAL_PDF, ...options }))),
     /** Rejects with a `PrintError`, also when the person cancels. */
     async print(options: PrintOptions = {}) {
-      const outcome = await papers.run(() => ask('page.print', printOrder(options)));
+      const outcome = await papers.run(() => ask('page.print', { ...USUAL_PRINT, ...options }));
       if (outcome !== 'printed') throw new PrintError(outcome);
     },
     /** What it shows now, as a file. A JPEG is made at once, a PNG is exact. */
@@ -330,3 +330,14 @@ export function openPage(
 type PageOperation = {
   [Op in keyof Operations]: Arguments<Op> extends { readonly page: number } ? Op : never;
 }[keyof Operations];
+
+/** Fetches part by part what the host answered: all else goes on in between. */
+async function allBytes(host: Pick<Host, 'call'>, first: PartOfBytes): Promise<Uint8Array> {
+  const parts = [Buffer.from(first.data, 'base64')];
+  for (let { rest } = first; rest !== null; ) {
+    const part = await host.call('bytes.rest', { rest });
+    parts.push(Buffer.from(part.data, 'base64'));
+    rest = part.rest;
+  }
+  return Buffer.concat(parts);
+}

@@ -58,9 +58,7 @@ export function createPages(ports: PagePorts) {
   on('page.title', ({ titled }, { title }) => titled(title));
   on('page.audible', ({ sounds }, { audible }) => sounds(audible));
   on('page.console', ({ events }, at) => events.tell('console', at.text, at.source, at.line));
-  on('page.found', ({ events }, { search, active, matches }) =>
-    events.tell('found', { search, active, matches }),
-  );
+  on('page.found', ({ events }, { page: _, ...result }) => events.tell('found', result));
   on('page.certificate-refused', ({ events }, { url, text }) =>
     events.tell('certificate-refused', url, text),
   );

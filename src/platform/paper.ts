@@ -1,30 +1,11 @@
 import { codedError } from '../shared/coded-error.ts';
 import type { Arguments } from './host.ts';
-import type { Margins, PaperSize } from './protocol/records.ts';
+import type { Margins } from './protocol/records.ts';
 
-export interface PdfOptions {
-  readonly landscape?: boolean;
-  readonly backgrounds?: boolean;
-  readonly scale?: number;
-  /** A4 when absent. */
-  readonly size?: PaperSize;
-  /** Such as `1-3,5`; all when absent. */
-  readonly ranges?: string;
-  /** The size that the page itself asks for goes first. */
-  readonly ownSize?: boolean;
-  /** In inches; a centimetre on every side when absent. */
-  readonly margins?: Margins;
-}
-
-export interface PrintOptions {
-  /** No dialog. */
-  readonly silent?: boolean;
-  readonly backgrounds?: boolean;
-  readonly landscape?: boolean;
-  readonly printer?: string;
-  readonly colour?: boolean;
-  readonly scale?: number;
-}
+type PdfOrder = Omit<Arguments<'page.pdf'>, 'page'>;
+type PrintOrder = Omit<Arguments<'page.print'>, 'page'>;
+export type PdfOptions = Readonly<Partial<PdfOrder>>;
+export type PrintOptions = Readonly<Partial<PrintOrder>>;
 
 const CENTIMETRE = 1 / 2.54;
 const CENTIMETRES: Margins = Object.freeze({
@@ -40,26 +21,22 @@ export class PrintError extends codedError('PrintError', {
   failed: 'The page could not be printed.',
 }) {}
 
-export function pdfOrder({
-  landscape = false,
-  backgrounds = false,
-  scale = 1,
-  size = 'A4',
-  ranges = '',
-  ownSize = false,
-  margins = CENTIMETRES,
-}: PdfOptions): Omit<Arguments<'page.pdf'>, 'page'> {
-  return { landscape, backgrounds, scale, size, ranges, ownSize, margins };
-}
+/** How a PDF is made where nothing else is asked for. */
+export const USUAL_PDF: PdfOrder = Object.freeze({
+  landscape: false,
+  backgrounds: false,
+  scale: 1,
+  size: 'A4',
+  ranges: '',
+  ownSize: false,
+  margins: CENTIMETRES,
+});
 
-export function printOrder({
-  silent = false,
-  backgrounds = false,
-  landscape = false,
-  printer,
-  colour,
-  scale = 1,
-}: PrintOptions): Omit<Arguments<'page.print'>, 'page'> {
-  const set = { printer: printer ?? null, colour: colour ?? null };
-  return { silent, backgrounds, landscape, scale, ...set };
-}
+export const USUAL_PRINT: PrintOrder = Object.freeze({
+  silent: false,
+  backgrounds: false,
+  landscape: false,
+  printer: null,
+  colour: null,
+  scale: 1,
+});

@@ -3,20 +3,11 @@ import { once } from '../shared/queues.ts';
 import type { Clock } from '../shared/timers.ts';
 import { emitter, heard } from './events.ts';
 import type { Host } from './host.ts';
+import type { HostEvents } from './protocol/events.ts';
 
 export type Presence = ReturnType<typeof createPresence>;
 
-export interface PresenceEvents {
-  suspend: readonly [];
-  resume: readonly [];
-  /** May come more than once for one lock. */
-  'lock-screen': readonly [];
-  'unlock-screen': readonly [];
-  /** The person's session ends: log-out, restart or shutdown. */
-  shutdown: readonly [];
-  'on-battery': readonly [];
-  'on-mains': readonly [];
-}
+export type PresenceEvents = Readonly<Record<HostEvents['presence.power']['what'], readonly []>>;
 
 export function createPresence(host: Host, clock: Clock) {
   const events = emitter<PresenceEvents>();

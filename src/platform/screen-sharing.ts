@@ -1,12 +1,7 @@
 import type { Page } from './pages.ts';
-import type { ShareableScreen } from './protocol/records.ts';
+import type { ShareableScreen, Size } from './protocol/records.ts';
 
 export type { ShareableScreen } from './protocol/records.ts';
-
-interface Size {
-  readonly width: number;
-  readonly height: number;
-}
 
 /** A page wants to show a screen to others. */
 export interface ScreenRequest {

@@ -1,7 +1,7 @@
+import type { Frame } from '../../src/platform/bridge/messages.ts';
 import { mainBase64 } from '../../src/platform/bridge/messages.ts';
 import { parcel, unpacker } from '../../src/platform/bridge/parcels.ts';
 import { inPieces, joinPieces } from '../../src/platform/bridge/pieces.ts';
-import type { Frame } from '../../src/platform/channels.ts';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import type { Answer, Arguments, Host, HostLoss } from '../../src/platform/host.ts';
 import type { KeyStore } from '../../src/platform/key-store.ts';

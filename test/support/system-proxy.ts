@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
 import { onTestFinished } from 'vitest';
-import { shownLogin } from '../../src/platform/network/proxy-login.ts';
+import { shownLogin } from '../../src/platform/network/connect-through-proxy.ts';
 import { joinSockets } from '../../src/shared/join-sockets.ts';
 
 /** The computer's own proxy, which notes where it is asked to go; every name leads it to this computer. */

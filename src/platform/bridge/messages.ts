@@ -6,11 +6,17 @@ import { parcel, type Texts, type Unpacker } from './parcels.ts';
 import { relayScript } from './relay.ts';
 import { type Base64, encodeValues } from './values.ts';
 
-/** A message of a page as the relay hands it over: the page's facts, the head, the values; a line each. */
-export interface PageMessage {
+/** The frame that sent a message, as it was when it sent it. */
+export interface Frame {
   readonly url: string;
+  /** `null` as a text for an opaque one. */
   readonly origin: string;
+  /** It is the page's own document, not a frame inside it. */
   readonly top: boolean;
+}
+
+/** A message of a page as the relay hands it over: the page's facts, the head, the values; a line each. */
+export interface PageMessage extends Frame {
   readonly kind: 'request' | 'send' | 'read' | 'drag';
   /** Which request of the page. */
   readonly n: number;

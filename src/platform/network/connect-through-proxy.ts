@@ -4,7 +4,6 @@ import type { Socket } from 'node:net';
 import type { SystemProxy } from '../protocol/records.ts';
 import { connectToFirst, type Patience } from './connect-to-first.ts';
 import { authorityOf, type Destination } from './destination.ts';
-import { shownLogin } from './proxy-login.ts';
 
 /** Lets the proxy find the name and connect: which address that is stays its own affair. */
 export async function connectThroughProxy(
@@ -56,4 +55,9 @@ async function askSocks(
     command: 'connect',
     destination,
   });
+}
+
+/** What a client shows its proxy, in the header `Proxy-Authorization`. */
+export function shownLogin({ user, password }: Pick<SystemProxy, 'user' | 'password'>): string {
+  return `Basic ${Buffer.from(`${user}:${password}`).toString('base64')}`;
 }

@@ -5,10 +5,10 @@ import type { Socket } from 'node:net';
 import { cut } from '../../shared/client-connections.ts';
 import { joinSockets } from '../../shared/join-sockets.ts';
 import { loopbackHttp } from '../../shared/loopback-http.ts';
+import { shownLogin } from './connect-through-proxy.ts';
 import { type Destination, destinationOf } from './destination.ts';
 import { forwardPlainRequest } from './forward-plain-request.ts';
 import type { ConnectionRules, Network } from './network.ts';
-import { shownLogin } from './proxy-login.ts';
 import { silentConnections } from './silent-connections.ts';
 
 /**

@@ -64,6 +64,7 @@ export interface HostEvents {
   /** What the scripts of the world `apart` handed to `call`. */
   'page.said': { page: number; text: string };
   'page.console': { page: number; text: string; source: string; line: number };
+  /** `active`: from 1; 0 when there is none. */
   'page.found': { page: number; search: number; active: number; matches: number };
   /** Its certificate was not trusted, so the request failed. */
   'page.certificate-refused': { page: number; url: string; text: string };
@@ -144,8 +145,10 @@ export interface HostEvents {
     what:
       | 'suspend'
       | 'resume'
+      /** May come more than once for one lock. */
       | 'lock-screen'
       | 'unlock-screen'
+      /** The person's session ends: log-out, restart or shutdown. */
       | 'shutdown'
       | 'on-battery'
       | 'on-mains';

@@ -153,18 +153,17 @@ export interface Operations {
     screen: string | null;
     sound: boolean;
   }): Done;
-  /**
-   * `ranges`: such as `1-3,5`, "" for all; `ownSize`: the page's own size goes first;
-   * `margins`: in inches.
-   */
   'page.pdf'(args: {
     page: number;
     landscape: boolean;
     backgrounds: boolean;
     scale: number;
     size: PaperSize;
+    /** Such as `1-3,5`; all when empty. */
     ranges: string;
+    /** The size that the page itself asks for goes first. */
     ownSize: boolean;
+    /** In inches. */
     margins: Margins;
   }): PartOfBytes;
   /** Answered when the person has, and it is printed. */

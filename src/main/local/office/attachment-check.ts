@@ -29,12 +29,11 @@ export async function checkAttachment(
   file: string,
   deadlineAtMs: number,
   ask: AskWindows,
-  measure: (file: string) => Promise<FileFacts> = measureFile,
 ): Promise<AttachmentVerdict> {
-  const before = await measure(file).catch(() => null);
+  const before = await measureFile(file).catch(() => null);
   if (before === null) return 'not-accepted';
   const result = await ask(file, deadlineAtMs).catch(() => null);
-  const after = await measure(file).catch(() => null);
+  const after = await measureFile(file).catch(() => null);
   const isSame = after?.size === before.size && after.sha256 === before.sha256;
   const verdicts = (result !== null && BY_RESULT[result >>> 0]) || NO_ANSWER;
   return verdicts[isSame ? 'unchanged' : 'changed'];

@@ -3,7 +3,8 @@ import { signCompactJws } from '../../../../src/main/local/account/service/encod
 import { hostedOpenExternal } from '../../../../src/main/local/hosted-window/hosted-open-external.ts';
 import { hostedStatements } from '../../../../src/main/local/hosted-window/hosted-statements.ts';
 import type { PartContext } from '../../../../src/main/local/parts/part.ts';
-import type { ChannelEvent, Frame } from '../../../../src/platform/channels.ts';
+import type { Frame } from '../../../../src/platform/bridge/messages.ts';
+import type { ChannelEvent } from '../../../../src/platform/channels.ts';
 import type { Page } from '../../../../src/platform/pages.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { manualClock } from '../../../support/manual-clock.ts';

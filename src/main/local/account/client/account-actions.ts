@@ -166,7 +166,7 @@ export function accountActions(
       if (answer.ok || !keepAlone) return answer;
 
       log({ event: 'keep-alone-sent', code: refusedWith });
-      const removalRefused = withoutOk(answer);
+      const { ok: _, ...removalRefused } = answer;
       const { answer: alone } = await keep(null);
       return alone.ok
         ? { ok: true, value: Object.freeze({ ...alone.value, removalRefused }) }
@@ -203,7 +203,3 @@ const KEEP_ALONE_AFTER: readonly AccountCode[] = [
   'rate-limited',
   'not-found',
 ];
-
-function withoutOk({ ok: _, ...refusal }: AccountRefusal): RemovalRefused {
-  return Object.freeze(refusal);
-}

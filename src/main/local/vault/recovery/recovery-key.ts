@@ -12,11 +12,8 @@ interface RecoveryKey {
   readonly text: Buffer;
 }
 
-export function generateRecoveryKey(random: (bytes: number) => Buffer = randomBytes): RecoveryKey {
-  const material = random(MATERIAL_BYTES);
-  if (material.length !== MATERIAL_BYTES) {
-    throw new Error('The random source gave the wrong number of bytes.');
-  }
+export function generateRecoveryKey(): RecoveryKey {
+  const material = randomBytes(MATERIAL_BYTES);
   clearUnusedBits(material);
   return { material, text: formatRecoveryKeyMaterial(material) };
 }
