@@ -1,5 +1,4 @@
-import type { Frame } from '../../src/platform/bridge/messages.ts';
-import { mainBase64 } from '../../src/platform/bridge/messages.ts';
+import { type Frame, mainBase64 } from '../../src/platform/bridge/messages.ts';
 import { parcel, unpacker } from '../../src/platform/bridge/parcels.ts';
 import { inPieces, joinPieces } from '../../src/platform/bridge/pieces.ts';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';

@@ -1,17 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import type { AccountFacts } from '../../../src/main/local/connections/channel/account-facts.ts';
 import type { Outcome } from '../../../src/shared/coded-error.ts';
 import type { ConnectionProvider } from '../../../src/shared/contracts/connection-providers.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { Connection } from '../../shared/connections.ts';
 
-export interface ConnectedAccount {
-  readonly provider: ConnectionProvider;
-  readonly accountId: string;
-  readonly address: string | null;
-  readonly displayName: string | null;
-  readonly connectedAt: string;
-  readonly state: 'connected' | 'needs-reconnect';
-}
+export type ConnectedAccount = Omit<AccountFacts, 'directoryId' | 'grantedScopes'>;
 
 /** What the main side is asked about connections of one kind; none of it rejects. */
 export interface ConnectionAsks {

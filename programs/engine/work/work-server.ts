@@ -3,8 +3,6 @@ import { codeOf } from '../../../src/shared/coded-error.ts';
 import {
   ENGINE_WORK_MESSAGE,
   type EngineOperation,
-  type EnginePhase,
-  type EngineStep,
 } from '../../../src/shared/contracts/engine-work.ts';
 import { given } from '../../../src/shared/given.ts';
 import { wipe } from '../../../src/shared/secret-bytes.ts';
@@ -12,11 +10,7 @@ import { type Fields, isRecord, oneOf } from '../../../src/shared/strict-read.ts
 import type { ParentPort } from '../../shared/parent-port.ts';
 import { EngineError } from '../engine-error.ts';
 import { OPERATIONS } from './operations.ts';
-import type { WorkContext } from './work-context.ts';
-
-/** More often than this nobody can see a bar move. */
-const PROGRESS_EVERY_MS = 100;
-const LISTEN_EVERY_MS = 50;
+import { type WorkContext, workContext } from './work-context.ts';
 
 /** Answers each piece of work on the port with one "done" or one "failed". */
 export function serveEngineWork(port: ParentPort, exit: () => void): void {
@@ -28,7 +22,7 @@ export function serveEngineWork(port: ParentPort, exit: () => void): void {
     if (message.cancelled === true) abort(cancel);
     const { id } = message;
     try {
-      const context = contextOf(cancel.signal, progress =>
+      const context = workContext(cancel.signal, progress =>
         port.post({ type: ENGINE_WORK_MESSAGE.progress, id, ...progress }),
       );
       const result = await run(message, context);
@@ -64,31 +58,6 @@ async function run(message: Fields, context: WorkContext): Promise<object> {
   } finally {
     wipe(...Object.values(secrets).filter(isBytes));
   }
-}
-
-function contextOf(signal: AbortSignal, post: (progress: Fields) => void): WorkContext {
-  let last = { name: '', at: 0 };
-  let listened = performance.now();
-  const tell = (via: string, name: string | undefined, done?: number, total?: number) => {
-    const now = performance.now();
-    const key = `${via} ${name}`;
-    const soon = last.name === key && now - last.at < PROGRESS_EVERY_MS;
-    if (soon && (done === undefined || done !== total)) return;
-    last = { name: key, at: now };
-    post(given({ via, name, done, total }));
-  };
-  return Object.freeze({
-    async goOn() {
-      if (performance.now() - listened > LISTEN_EVERY_MS) {
-        await new Promise(setImmediate);
-        listened = performance.now();
-      }
-      signal.throwIfAborted();
-    },
-    phase: (name: EnginePhase, done?: number, total?: number) => tell('phase', name, done, total),
-    step: (name: EngineStep, done?: number, total?: number) => tell('step', name, done, total),
-    bytes: (done: number, total: number) => tell('bytes', undefined, done, total),
-  });
 }
 
 function failureOf(error: unknown): Fields {

@@ -1,11 +1,11 @@
 import {
   type Fields,
-  type Guarded,
   hexOf,
   isBoolean,
   isRecord,
   listOf,
   oneOf,
+  type Read,
   readMembers,
   text,
   WITHOUT_CONTROLS,
@@ -26,9 +26,7 @@ const EXPECTED = {
   store: isBoolean,
 };
 
-export type ArchiveAmounts = {
-  readonly [Name in keyof typeof EXPECTED]: Guarded<(typeof EXPECTED)[Name]>;
-};
+export type ArchiveAmounts = Read<typeof EXPECTED>;
 
 export type ArchiveSummary = Readonly<{
   /** Absent where the backup does not tell which migrations its database has. */

@@ -10,8 +10,9 @@ import {
 import { isAccountId } from './files-channel-protocol.ts';
 
 /** What the shell tells the backend program of its own accord. */
-export type FilesNotice =
-  Guarded<typeof isChange> | Guarded<typeof isWorkingCopyNotice> | Guarded<typeof isCoverNotice>;
+export type FilesNotice = Guarded<typeof isChange> | WorkingCopyNotice | WorkspaceCoverNotice;
+export type WorkingCopyNotice = Guarded<typeof isWorkingCopyNotice>;
+export type WorkspaceCoverNotice = Guarded<typeof isCoverNotice>;
 
 /** A connected drive stands otherwise than before. */
 const isChange = record({

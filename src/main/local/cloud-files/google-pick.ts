@@ -1,7 +1,8 @@
 import { refusedBecause } from '../../../shared/coded-error.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
+import type { AskedValues } from '../account/browser/authorization-address.ts';
 import { openLoopbackReturn } from '../account/browser/loopback-return.ts';
-import type { AskedValues, OpenReturn } from '../connections/browser/browser-round.ts';
+import type { OpenReturn } from '../connections/browser/browser-round.ts';
 import {
   connectInBrowser,
   type StepOptions,

@@ -1,6 +1,7 @@
 import { refusedBecause } from '../../../shared/coded-error.ts';
 import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
-import type { AskedValues, BrowserGrant } from '../connections/browser/browser-round.ts';
+import type { AskedValues } from '../account/browser/authorization-address.ts';
+import type { BrowserGrant } from '../connections/browser/browser-round.ts';
 import {
   type BroughtAccount,
   type ConnectStep,

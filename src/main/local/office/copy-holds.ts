@@ -1,8 +1,8 @@
 import type { Clock } from '../../../shared/timers.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
+import type { WorkspaceCoverNotice } from '../cloud-files/files-notices.ts';
 import type { CopiesLog } from './copies-log.ts';
 import type { CopyWatches } from './copy-watches.ts';
-import type { WorkspaceCoverNotice } from './working-copies-port.ts';
 
 /** When copies may be opened, watched and told about: only while somebody may be present. */
 export type CopyHolds = ReturnType<typeof copyHolds>;

@@ -8,16 +8,6 @@ import type { createWorkingCopies } from './working-copies.ts';
  */
 export type WorkingCopies = ReturnType<typeof createWorkingCopies>;
 
-export interface WorkingCopyNotice {
-  readonly kind: 'working-copy-saved' | 'working-copy-released' | 'working-copy-gone';
-  readonly copyId: string;
-}
-
-export interface WorkspaceCoverNotice {
-  readonly kind: 'workspace-cover';
-  readonly state: 'covered' | 'uncovered';
-}
-
 export type OpenedCopy = Outcome<
   /** Whether the computer's own backups leave the copies out: null where they need not be told. */
   { readonly backupExcluded: boolean | null },

@@ -5,6 +5,7 @@ import { isUuid } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
 import type { InternetMark } from '../../utils/internet-mark.ts';
+import type { WorkingCopyNotice, WorkspaceCoverNotice } from '../cloud-files/files-notices.ts';
 import type { AskWindows } from './attachment-check.ts';
 import { copiesLog } from './copies-log.ts';
 import { copyHolds } from './copy-holds.ts';
@@ -16,7 +17,7 @@ import type { CopyNotice } from './copy-watch-state.ts';
 import { copyWatches } from './copy-watches.ts';
 import { type KnownCopy, knownCopies, NOTHING_KNOWN } from './known-copies.ts';
 import { workingRoot } from './macos-working-root.ts';
-import type { ProbedCopy, WorkingCopyNotice, WorkspaceCoverNotice } from './working-copies-port.ts';
+import type { ProbedCopy } from './working-copies-port.ts';
 
 export interface WorkingCopiesOptions {
   /** Holds the copies, each in a folder of its own. */

@@ -4,13 +4,13 @@ import { shellFiles } from '../../../../programs/backend/main-side/shell-files.t
 import { DRIVES } from '../../../../src/main/local/cloud-files/drives.ts';
 import { createShellFilesChannel } from '../../../../src/main/local/cloud-files/files-channel.ts';
 import type { FilesConnectGrant } from '../../../../src/main/local/cloud-files/files-channel-protocol.ts';
-import type { FilesNotice } from '../../../../src/main/local/cloud-files/files-notices.ts';
-import { createConnectionStore } from '../../../../src/main/local/connections/stored/connection-store.ts';
 import type {
-  WorkingCopies,
+  FilesNotice,
   WorkingCopyNotice,
   WorkspaceCoverNotice,
-} from '../../../../src/main/local/office/working-copies-port.ts';
+} from '../../../../src/main/local/cloud-files/files-notices.ts';
+import { createConnectionStore } from '../../../../src/main/local/connections/stored/connection-store.ts';
+import type { WorkingCopies } from '../../../../src/main/local/office/working-copies-port.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';

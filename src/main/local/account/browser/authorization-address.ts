@@ -9,11 +9,15 @@ export interface SignInPage {
   readonly domainHint?: string | null | undefined;
 }
 
-interface AuthorizationValues {
+/** Made anew for each round through the browser. */
+export interface AskedValues {
   readonly redirectUri: string;
   readonly state: string;
   readonly nonce: string;
   readonly codeChallenge: string;
+}
+
+interface AuthorizationValues extends AskedValues {
   /** Who is known already isn't asked to choose. */
   readonly prompt: SignInPrompt | null;
   readonly loginHint?: string | null | undefined;

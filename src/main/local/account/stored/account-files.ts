@@ -1,6 +1,9 @@
 import { wipe } from '../../../../shared/secret-bytes.ts';
-import type { KeyStore } from '../../vault/key-store.ts';
-import { type SealedFolder, sealedFolder } from '../../vault/sealed-folder.ts';
+import {
+  type SealedFolder,
+  type SealedFolderOptions,
+  sealedFolder,
+} from '../../vault/sealed-folder.ts';
 import type { SealedFailure } from '../../vault/sealed-line.ts';
 
 export const ACCOUNT_FILES = Object.freeze({
@@ -12,14 +15,10 @@ export const ACCOUNT_FILES = Object.freeze({
 /** The small secrets by which this computer belongs to an account. */
 export type AccountFiles = SealedFolder<keyof typeof ACCOUNT_FILES>;
 
-interface AccountFilesOptions {
-  readonly directory: string;
-  readonly keyStore: KeyStore;
-  readonly installationId: string;
-}
-
 /** One for a run: its first use sweeps what an interrupted write left in the folder. */
-export function accountFiles(options: AccountFilesOptions): AccountFiles {
+export function accountFiles(
+  options: Pick<SealedFolderOptions<never>, 'directory' | 'keyStore' | 'installationId'>,
+): AccountFiles {
   return sealedFolder({
     ...options,
     now: Date.now,

@@ -1,11 +1,10 @@
 import {
-  type Guard,
-  type Guarded,
   isBoolean,
   isRecord,
   isUuid,
   nullable,
   parseJson,
+  type Read,
   readRecord,
   text,
   whole,
@@ -42,12 +41,10 @@ const MEMBERS = {
   chainStartFresh: isBoolean,
   /** The account waits for the person's yes. */
   chainStartProvisional: isBoolean,
-} satisfies Record<string, Guard<unknown>>;
+};
 
 /** What the computer keeps of its sign-in between two runs. */
-export type AccountRecord = {
-  readonly [Name in keyof typeof MEMBERS]: Guarded<(typeof MEMBERS)[Name]>;
-};
+export type AccountRecord = Read<typeof MEMBERS>;
 
 /** What each version after the first has added, and what it means where it is missing. */
 const ADDED: readonly Partial<AccountRecord>[] = [

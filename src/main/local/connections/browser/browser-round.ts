@@ -1,7 +1,10 @@
 import type { Fields } from '../../../../shared/strict-read.ts';
 import { type Clock, systemClock, within } from '../../../../shared/timers.ts';
 import type { ReturnAddressHost } from '../../account/account-settings.ts';
-import { isPinnedAuthorizationAddress } from '../../account/browser/authorization-address.ts';
+import {
+  type AskedValues,
+  isPinnedAuthorizationAddress,
+} from '../../account/browser/authorization-address.ts';
 import type { ReturnedCode } from '../../account/browser/exchange-code.ts';
 import { RETURN_ERROR_UNKNOWN } from '../../account/browser/judge-return.ts';
 import {
@@ -47,13 +50,6 @@ export type OpenReturn = (
   wait: LoopbackReturnOptions,
   clock: Clock,
 ) => Promise<Pick<LoopbackReturn, 'redirectUri' | 'outcome' | 'close'>>;
-
-export interface AskedValues {
-  readonly redirectUri: string;
-  readonly state: string;
-  readonly nonce: string;
-  readonly codeChallenge: string;
-}
 
 export interface BrowserRoundOptions {
   /** When all of it must be over, by the clock's elapsed time. */

@@ -1,4 +1,5 @@
 import { LOCAL_SIGN_IN_AUDIENCE } from '../../../../../shared/contracts/account-messages.ts';
+import type { HostedStatementRequest } from '../../../../../shared/contracts/hosted-statement.ts';
 import {
   type Fields,
   type Guard,
@@ -22,12 +23,9 @@ const STATEMENT_MAX_LIFE_SECONDS = 60;
 const STATEMENT_AUTH_TIME_SKEW_SECONDS = 120;
 
 /** For whom a statement is asked, and what it must then say. */
-export interface StatementRequest {
+export interface StatementRequest extends HostedStatementRequest {
   readonly accountId: string;
   readonly deviceId: string;
-  readonly audience: string;
-  readonly windowJkt: string;
-  readonly requestId: string | null;
 }
 
 export interface IssuedStatement {
