@@ -39,6 +39,8 @@ interface LoadOptions {
   readonly headers?: Readonly<Record<string, string>>;
   /** For a new page: the name under which a closed one was kept, whose place it takes. */
   readonly resumes?: string;
+  /** What the page had `typed` in an earlier run. */
+  readonly typed?: string;
 }
 
 /** Questions about a destroyed page are answered; anything else asked of it throws `DESKTOP_GONE`. */
@@ -120,12 +122,10 @@ export function openPage(
   });
   const go = (to: Arguments<'page.go'>['to']) => order('page.go', { to });
 
-  async function load(url: string, { headers = {}, resumes }: LoadOptions = {}) {
+  async function load(url: string, { headers = {}, ...kept }: LoadOptions = {}) {
     requireAlive();
     if (!SHOWN.test(url) && !sessions.answers(owner, url)) throw new LoadError(UNKNOWN_SCHEME, url);
-    await loads.ask(url, load =>
-      order('page.load', { load, url, headers, ...(resumes && { resumes }) }),
-    );
+    await loads.ask(url, load => order('page.load', { load, url, headers, ...kept }));
   }
 
   const page = Object.freeze({
@@ -210,6 +210,8 @@ export function openPage(
       ask('page.ask-to-leave', { unattended }).catch(() => true),
     /** Just before it ends: what was typed or ticked last of all comes back with it too. */
     noteFields: () => order('page.note-fields', {}),
+    /** For `load` in a later run; empty: nothing. Null: the page cannot say it just now. */
+    typed: () => ask('page.typed', {}).catch(() => null),
     /**
      * Whether the page may have a key, asked before it hears it; never for plain writing. Null: it has them
      * all.

@@ -262,6 +262,7 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'window.set': ({ window }) => change(window, {}),
     'page.ask-to-close': () => true,
     'page.ask-to-leave': () => true,
+    'page.typed': () => '',
     'page.print': () => 'printed',
     'page.drag': () => true,
     'tray.has-place': () => true,

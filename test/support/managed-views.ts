@@ -47,6 +47,7 @@ export async function managedViews() {
       },
     },
     editorProtection,
+    keyStore: desktop.keyStore,
   });
 
   const speaker = (window: Window) => ({

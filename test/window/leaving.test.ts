@@ -3,7 +3,8 @@ import type { Page } from '../../src/platform/pages.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, touched, xdotool, desktop, windowSizes, views } = await realViews();
+const { site, open, ask, main, touched, xdotool, desktop, windowSizes, views, typed } =
+  await realViews();
 
 site.serve(
   '/letter',
@@ -167,9 +168,51 @@ test('a page that was closed comes back with its way and what was typed, but no 
 });
 
 async function locked() {
-  await views().beforeLock?.();
+  await views().beforeGoing?.();
   views().closeViews?.();
 }
+
+test('what was typed outlasts the program, but neither a password nor what a form has sent', async () => {
+  site.serve(
+    '/letters',
+    `<title>Letters</title><textarea></textarea><input type="password"><input type="password">
+    <form method="post"><input name="key" type="password"><button></button></form>`,
+  );
+  const type = (view: Page) =>
+    view.run(`{
+      const [words, hidden, shown, sent] = document.querySelectorAll('textarea, input');
+      words.value = 'mine';
+      hidden.value = shown.value = sent.value = 'secret';
+      shown.type = 'text';
+    }`);
+  const isKept = (text: string) =>
+    Object.values(typed()).some(sealed => {
+      const step = desktop.keyStore.open(Buffer.from(String(sealed), 'base64'));
+      const bytes = Buffer.from(step, 'base64');
+      return bytes.includes(text) || bytes.includes(text, 0, 'utf16le');
+    });
+  const view = await open('h', site.url('/letters'));
+  await type(view);
+  await view.run("document.querySelector('button').click()");
+  await expect.poll(() => site.visits.at(-1)).toBe('sent to outside.example.com/letters');
+  await expect.poll(() => view.isLoading()).toBe(false);
+  await type(view);
+  await views().beforeGoing?.();
+  expect(typed()).toEqual({});
+
+  await ask('navigate', 'h', site.url('/letters?next'));
+  await type(view);
+  await views().beforeGoing?.();
+  expect([isKept('mine'), isKept('secret')]).toEqual([true, false]);
+  views().closeViews?.();
+  // The window host of the next run has kept nothing itself.
+  await view.session.clearStored(['caches']);
+  const again = await open('h', site.url('/letters?next'));
+  const fields = "[...document.querySelectorAll('textarea, input')].map(({ value }) => value)";
+  await expect.poll(() => again.value(fields)).toEqual(['mine', '', '', '']);
+  await ask('destroy', 'h');
+  expect(typed()).toEqual({});
+});
 
 const sent = () => site.visits.filter(visit => visit.startsWith('sent to')).length;
 

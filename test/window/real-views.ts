@@ -7,6 +7,7 @@ import type { ViewRequest } from '../../src/main/browser-views/channels/answer-f
 import { createDownloadRouting } from '../../src/main/browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
+import { TYPED_STORE } from '../../src/main/browser-views/typed-pages.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
 import type { WorkspacePage } from '../../src/main/main-window/workspace-page.ts';
 import { createPageDesktop } from '../../src/main/page-gate/doors/page-desktop.ts';
@@ -22,6 +23,7 @@ import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { managedBrowser } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
+import type { Fields } from '../../src/shared/strict-read.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { openGate } from '../support/page-desktop.ts';
 import { fenceOn } from './fence.ts';
@@ -78,6 +80,7 @@ export async function realViews({
   const shown: {
     main?: Window;
     views?: ReturnType<typeof createManagedViews>;
+    typed?: () => Fields;
     editorProtection?: EditorProtection;
   } = {};
   const { gate, setEpoch } = openGate();
@@ -127,6 +130,7 @@ export async function realViews({
       workspacePage,
     };
     for (const make of modules) make(ground);
+    shown.typed = () => pageDesktop.stores.open(TYPED_STORE).store;
     shown.views = createManagedViews(ground, {
       fence,
       sessionSecurity: createManagedSessionSecurity(desktop),
@@ -144,6 +148,7 @@ export async function realViews({
         launchOfficeUriFireAndForget: () => false,
       },
       editorProtection,
+      keyStore: desktop.keyStore,
     });
   });
 
@@ -194,6 +199,8 @@ export async function realViews({
     workspaceKnocks: () => knocks,
     main,
     views: () => shown.views ?? missing('The views'),
+    /** What is kept of the views' pages for the next start, as the disk has it. */
+    typed: () => shown.typed?.() ?? {},
     editorProtection: () => shown.editorProtection ?? missing('What keeps documents'),
     /** Null: the workspace is locked. */
     setEpoch,

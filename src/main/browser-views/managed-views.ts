@@ -1,7 +1,10 @@
+import type { KeyStore } from '../../platform/key-store.ts';
 import type { Window } from '../../platform/windows.ts';
 import { managedBrowser } from '../../shared/contracts/page-bridge/managed-browser.ts';
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
+import { safely } from '../../shared/guarded.ts';
 import { entriesOf } from '../../shared/record-of.ts';
+import { every } from '../../shared/timers.ts';
 import type { OfficeLauncher } from '../page-gate/doors/program-launches.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import type { Answers, ViewRequest } from './channels/answer-forms.ts';
@@ -20,6 +23,7 @@ import { closedEditors as rememberClosedEditors } from './editors/closed-editors
 import { createWordEditors, type WordEditorPorts } from './editors/word-editors.ts';
 import { netWhileLocked } from './net-while-locked.ts';
 import { viewParking } from './parking.ts';
+import { createTypedPages } from './typed-pages.ts';
 import { viewHosts } from './view-hosts.ts';
 import { createViewPlacement } from './view-placement.ts';
 import { createViewRegistry } from './view-registry.ts';
@@ -38,8 +42,14 @@ export interface ManagedViews {
   forgetTyped(): void;
 }
 
+/** So much somebody loses whose computer loses its power. */
+const KEEP_TYPED_MS = 10_000;
+/** Nobody can have typed since the last time. */
+const IDLE_SECONDS = 30;
+
 interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editorProtection'> {
   readonly officeLauncher: OfficeLauncher;
+  readonly keyStore: KeyStore;
 }
 
 export function createManagedViews(
@@ -47,6 +57,7 @@ export function createManagedViews(
   ports: ManagedViewPorts,
 ): PageModule & ManagedViews {
   const { desktop, workspacePage, siteFilter, clock } = ground;
+  const typed = createTypedPages(desktop.stores, ports.keyStore);
   const registry = createViewRegistry({ clock });
   const hosts = viewHosts(workspacePage);
   const placement = createViewPlacement({ registry, getMainWindow: workspacePage.getMainWindow });
@@ -54,7 +65,7 @@ export function createManagedViews(
   const editors = createWordEditors({ ...ports, ground, registry, placement, closedEditors });
 
   const safety = safetyDecisions({ registry, siteFilter });
-  const loads = viewLoads({ registry, safety, siteFilter, editors });
+  const loads = viewLoads({ registry, safety, siteFilter, editors, typed });
   const find = findInPage({ registry, clock });
   const rules = addressRules({ ...ports, registry, safety, editors });
   const { platform } = desktop.application;
@@ -62,7 +73,10 @@ export function createManagedViews(
   const contents = viewContents({ registry, editors, rules, safety, loads, find, print, platform });
   const parking = viewParking({ registry, placement, contents, clock });
   const wishes = wishesToStay(registry, clock);
-  const shared = { registry, placement, parking, loads, editors, closedEditors, wishes };
+  const stopKeeping = every(clock, KEEP_TYPED_MS, () => {
+    if (safely(desktop.presence.idleSeconds, 0) < IDLE_SECONDS) void typed.keep(registry.records());
+  });
+  const shared = { registry, placement, parking, loads, editors, closedEditors, wishes, typed };
   const create = viewMaker({ ...ports, ...shared, desktop, contents });
   const answers: Answers<ViewRequest> = {
     ...lifeAnswers({ ...shared, create }),
@@ -89,8 +103,11 @@ export function createManagedViews(
   return Object.freeze<PageModule & ManagedViews>({
     name: 'views',
     hideViews: hidden => placement.setManagedBrowserViewsOccluded(hidden, 'card'),
-    beforeLock: wishes.hear,
-    losesTyped: wishes.areWaiting,
+    async beforeGoing() {
+      await wishes.hear();
+      await typed.keep(registry.records());
+    },
+    losesTyped: () => wishes.areWaiting(typed.of),
     closeViews: () => registry.destroyRecordsWhere(() => true),
     lock: netWhileLocked({ ground, registry }),
     registerManagedBrowserHostWindow: hosts.register,
@@ -100,5 +117,6 @@ export function createManagedViews(
       placement.setManagedBrowserViewsOccluded(occluded, 'picker'),
     reapplyManagedBrowserBounds: placement.reapplyManagedBrowserBounds,
     forgetTyped: wishes.forgetAll,
+    dispose: stopKeeping,
   });
 }

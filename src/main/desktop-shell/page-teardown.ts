@@ -111,6 +111,8 @@ export function pageTeardown(ports: PageTeardownPorts) {
     }
   }
 
+  const lastWords = () => eachModule('last words', module => module.beforeGoing?.());
+
   /** Every page keeps its work, without asking the person. */
   function keepWork(
     deadlineAtMs = clock.elapsed() + KEEP_BEFORE_CLOSING_MS,
@@ -131,7 +133,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     hideAll(pages);
     // A quit closes the windows while this runs, and the last words are still on their way.
     const asked = keepWork(clock.elapsed() + mostMs);
-    kept = Promise.all([kept, asked]);
+    kept = Promise.all([kept, asked, Promise.allSettled(lastWords())]);
     await within(kept, mostMs, { clock });
     return asked;
   }
@@ -191,7 +193,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
         hideEverything();
       }
       desktop.windows.insist(deadlineAtMs - clock.elapsed());
-      const heard = eachModule('before the lock', module => module.beforeLock?.());
+      const heard = lastWords();
       // No page is heard while a PIN is typed above it.
       if (askWindows) step('drop the holds', ports.holds.dropAll);
       const kept = keepWork(deadlineAtMs, askWindows ? undefined : []);

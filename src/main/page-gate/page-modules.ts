@@ -33,8 +33,8 @@ export interface PageModule {
   readonly refuseWaiting?: (() => void) | undefined;
   /** The pages go soon: what they have under way here ends, so that they can keep how far it came. */
   readonly stopWork?: (() => void) | undefined;
-  /** While the pages can still answer. */
-  readonly beforeLock?: (() => void | Promise<void>) | undefined;
+  /** Before a lock, a quit or the end of the computer's session, while the pages can still answer. */
+  readonly beforeGoing?: (() => void | Promise<void>) | undefined;
   /** A quit would lose what was typed in an embedded view, which is not there to ask. */
   readonly losesTyped?: (() => boolean) | undefined;
   /** Destroys the embedded views. */

@@ -13,6 +13,7 @@ type StoreName =
   | 'shell-config'
   | 'filter-config'
   | 'user-partitions'
+  | 'typed-pages'
   | 'scanner-config'
   | 'detached-window-bounds';
 

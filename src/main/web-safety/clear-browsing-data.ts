@@ -18,14 +18,18 @@ const IN_APP_BROWSER_PARTITIONS: readonly string[] = [
 export async function clearLocalBrowsingData({
   sessions,
   partitions,
+  typed,
   closeBrowserViews = () => {},
 }: {
   readonly sessions: Pick<Sessions, 'default' | 'fromPartition'>;
   readonly partitions: Pick<UserPartitions, 'listAllUserPartitions'>;
+  /** What is kept of their pages for the next start. */
+  readonly typed: { clear(): void };
   /** A session that still shows something cannot be cleared. */
   readonly closeBrowserViews?: (() => void) | undefined;
 }): Promise<ClearedBrowsingData> {
   closeBrowserViews();
+  typed.clear();
   // The sign-ins of the workspace's window are copied into the browsers, and would come back there.
   const signedOut = await succeeds(sessions.default.cookies.clear());
   const names = new Set([...IN_APP_BROWSER_PARTITIONS, ...partitions.listAllUserPartitions()]);

@@ -111,6 +111,8 @@ export interface Operations {
     headers: Readonly<Record<string, string>>;
     /** If it has led there, the history kept under this name is taken up, with what was typed. */
     resumes?: string;
+    /** What `page.typed` answered in an earlier run, unless this one has kept the page itself. */
+    typed?: string;
   }): Done;
   'page.go'(args: {
     page: number;
@@ -211,6 +213,8 @@ export interface Operations {
   'page.ask-to-leave'(args: { page: number; unattended: boolean }): boolean;
   /** Before its history is kept. */
   'page.note-fields'(args: { page: number }): Done;
+  /** In a form of the engine's own. Empty: nothing was; null: it cannot say it just now. */
+  'page.typed'(args: { page: number }): string | null;
   /** Asks nobody. `keptAs`: its history is kept for a while, under that name. */
   'page.destroy'(args: { page: number; keptAs?: string }): Done;
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { TYPED_STORE } from '../../../src/main/browser-views/typed-pages.ts';
 import { managedViews } from '../../support/managed-views.ts';
 import { allSettled } from '../../support/manual-clock.ts';
 
@@ -74,7 +75,7 @@ test('what was typed in a page counts as lost by a quit from a lock on, until th
     return newest().id;
   };
   const lock = async () => {
-    void views.beforeLock?.();
+    void views.beforeGoing?.();
     await allSettled();
     await clock.advance(1000);
     views.closeViews?.();
@@ -96,6 +97,36 @@ test('what was typed in a page counts as lost by a quit from a lock on, until th
   expect(await lock()).toBe(true);
   views.forgetTyped();
   expect(views.losesTyped?.()).toBe(false);
+});
+
+test('what is typed is kept for the next start while its page is open, and no longer than its tab', async () => {
+  const { main, host, newest, views, clock, ground, desktop } = await managedViews();
+  const kept = (id: string) => {
+    const sealed = ground.desktop.stores.open(TYPED_STORE).get(id);
+    return sealed === undefined
+      ? null
+      : desktop.keyStore.open(Buffer.from(String(sealed), 'base64'));
+  };
+  const says = async (typed: string | null) => {
+    host.reply('page.typed', () => typed);
+    await clock.advance(10_000);
+    await allSettled();
+    return kept('a');
+  };
+  await main.ask('create', { id: 'a', url: URL_A });
+  await expect.poll(newest().url).toBe(URL_A);
+  expect([await says(''), await says('one'), await says(null)]).toEqual([null, 'one', 'one']);
+
+  // After a lock too, for its tab may stand behind others until the next start.
+  host.reply('page.ask-to-leave', () => false);
+  host.reply('page.typed', () => 'last words');
+  await views.beforeGoing?.();
+  views.closeViews?.();
+  expect([await says(''), views.losesTyped?.()]).toEqual(['last words', false]);
+  await main.ask('create', { id: 'a', url: URL_A });
+  expect(host.asked('page.load').at(-1)).toMatchObject({ resumes: 'a', typed: 'last words' });
+  await main.ask('destroy', 'a');
+  expect(kept('a')).toBeNull();
 });
 
 test('nobody but the pages of the workspace has views, and each only its own', async () => {

@@ -166,7 +166,7 @@ it('says at a quit that it loses what was typed in a page from outside, and hear
     pageModules: () => [
       {
         name: 'views',
-        async beforeLock() {
+        async beforeGoing() {
           isTyped = true;
         },
         losesTyped: () => isTyped,

@@ -193,6 +193,7 @@ it('clears the browsers inside the workspace, and counts what was cleared whole'
     listAllUserPartitions: () => ['persist:browser', 'persist:mine', 'kelvora'],
   };
   const closeBrowserViews = vi.fn();
+  const typed = { clear: vi.fn() };
   let failing = true;
   host.reply('session.clear', () => {
     if (!failing) return false;
@@ -202,10 +203,12 @@ it('clears the browsers inside the workspace, and counts what was cleared whole'
   const cleared = await clearLocalBrowsingData({
     sessions: desktop.sessions,
     partitions,
+    typed,
     closeBrowserViews,
   });
   expect(cleared).toEqual({ partitions: 3, left: 1 });
   expect(host.asked('session.clear')).toHaveLength(4);
   expect(host.order().find(name => name.endsWith('.clear'))).toBe('cookies.clear');
   expect(closeBrowserViews).toHaveBeenCalledOnce();
+  expect(typed.clear).toHaveBeenCalledOnce();
 });

@@ -1,4 +1,5 @@
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Tabs } from '../browser/tabs/tabs.ts';
 import type { Desk, DeskWindow, Room } from '../desk/desk.ts';
@@ -96,6 +97,8 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
   program.onDetachedClosed(id => {
     const { stood } = out.get(id) ?? {};
     if (stood) lastWritten.comeBack(stood);
+    for (const tab of stood?.tabs?.open ?? [])
+      void succeeds(program.managedBrowser.destroy(tab.id));
     out.delete(id);
     changed.tell();
   });

@@ -2,6 +2,7 @@ import { fieldsOf } from '../../../shared/strict-read.ts';
 import type { ClosedEditors } from '../editors/closed-editors.ts';
 import type { WordEditors } from '../editors/word-editors.ts';
 import type { Parking } from '../parking.ts';
+import type { TypedPages } from '../typed-pages.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import type { WishesToStay } from '../wishes-to-stay.ts';
@@ -23,6 +24,7 @@ interface LifeAnswerPorts {
   readonly editors: Pick<WordEditors, 'requestWordEditorClose'>;
   readonly closedEditors: Pick<ClosedEditors, 'pageOf'>;
   readonly wishes: Pick<WishesToStay, 'forget'>;
+  readonly typed: Pick<TypedPages, 'forget'>;
 }
 
 /** How views come, go, and pass from one window to another. */
@@ -33,6 +35,7 @@ export function lifeAnswers({
   editors,
   closedEditors,
   wishes,
+  typed,
 }: LifeAnswerPorts): Answers<
   'create' | 'destroy' | 'requestClose' | 'askToLeave' | 'park' | 'unpark'
 > {
@@ -47,7 +50,9 @@ export function lifeAnswers({
       if (!isSafeId(id)) return destroy(host, id);
       wishes.forget(id);
       const isParked = registry.find(id)?.host === null;
-      return isParked ? { success: true, parked: true } : destroy(host, id);
+      if (isParked) return { success: true, parked: true };
+      typed.forget(id);
+      return destroy(host, id);
     },
     requestClose(host, id) {
       if (isSafeId(id) && registry.find(id) === null && closedEditors.pageOf(id) === host.page.id) {

@@ -3,6 +3,7 @@ import type { LoadFailure } from '../../../shared/contracts/managed-browser.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { SiteFilter } from '../../web-safety/site-filter.ts';
 import type { WordEditors } from '../editors/word-editors.ts';
+import type { TypedPages } from '../typed-pages.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import { refusedNavigation } from './address-rules.ts';
@@ -17,9 +18,10 @@ interface ViewLoadPorts {
   readonly safety: Pick<SafetyDecisions, 'sensitiveNavigationDecision'>;
   readonly siteFilter: Pick<SiteFilter, 'evaluateUrl'>;
   readonly editors: Pick<WordEditors, 'wantsEditor'>;
+  readonly typed: Pick<TypedPages, 'of'>;
 }
 
-export function viewLoads({ registry, safety, siteFilter, editors }: ViewLoadPorts) {
+export function viewLoads({ registry, safety, siteFilter, editors, typed }: ViewLoadPorts) {
   function sendLoadFailure(record: ViewRecord, error: unknown, phase: LoadFailure['phase']) {
     if (error instanceof LoadError && error.errno === ERR_ABORTED) return;
     const url = (error instanceof LoadError && error.url) || record.view.page.url();
@@ -45,7 +47,7 @@ export function viewLoads({ registry, safety, siteFilter, editors }: ViewLoadPor
         return { loaded: Promise.resolve() };
       const { page } = record.view;
       const loaded = page
-        .load(url, phase === 'create' ? { resumes: record.id } : {})
+        .load(url, phase === 'create' ? { resumes: record.id, typed: typed.of(record.id) } : {})
         .catch((error: unknown) => sendLoadFailure(record, error, phase))
         .then(() => {
           // Where no other document came, nothing else says so: it was stopped, or led to a place in the page.

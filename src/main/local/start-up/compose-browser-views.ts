@@ -24,6 +24,7 @@ export function composeBrowserViews(
   return ground =>
     createManagedViews(ground, {
       ...others,
+      keyStore: desktop.keyStore,
       fence: createPartitionFence({
         sessions,
         partitions: userPartitions,

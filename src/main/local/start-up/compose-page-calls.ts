@@ -1,4 +1,5 @@
 import { IDLE_LOCK_MINUTES_CHOICES } from '../../../shared/settings.ts';
+import { TYPED_STORE } from '../../browser-views/typed-pages.ts';
 import type { LocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { clearLocalBrowsingData } from '../../web-safety/clear-browsing-data.ts';
@@ -20,7 +21,7 @@ interface Others {
 
 /** Answers what the workspace's own page asks of the program; the removal takes all answers back. */
 export function composePageCalls(
-  { desktop, userPartitions: partitions, offers, log }: ShellGround,
+  { desktop, stores, userPartitions: partitions, offers, log }: ShellGround,
   { application, shell, pageDesktop, backups, settings, ...others }: Others,
 ): () => void {
   const { sessions } = desktop;
@@ -30,7 +31,10 @@ export function composePageCalls(
     ...others,
     desktop: pageDesktop,
     application,
-    clearBrowsingData: () => clearLocalBrowsingData({ sessions, partitions, closeBrowserViews }),
+    clearBrowsingData() {
+      const typed = stores.open(TYPED_STORE);
+      return clearLocalBrowsingData({ sessions, partitions, typed, closeBrowserViews });
+    },
     async recordWorkspaceLanguage(language) {
       await application.followPageLanguage(language);
       await shell.followLanguage();

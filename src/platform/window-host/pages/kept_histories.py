@@ -16,28 +16,39 @@ TAKE_UP_BOXES = """addEventListener('click', () => {
   document.createElement('input').value = 'changed';
 }, { capture: true })"""
 
+# It leaves out passwords, but not one that the page shows in the clear.
+LEAVE_PASSWORDS = """new MutationObserver(changes => {
+  for (const { target, oldValue } of changes)
+    if (oldValue?.toLowerCase() === 'password') target.autocomplete = 'off';
+}).observe(document, { subtree: true, attributeFilter: ['type'], attributeOldValue: true })"""
+
 # It does so at once where the page goes a step. This one leads nowhere, and the page ends before it could
 # make anything of it.
 NOTE_FIELDS = "history.replaceState(history.state, '')"
 
-# The engine fills the fields without a word to the page, which would take them for untouched. No
-# `change`: some pages send their form at that.
-TELL_TYPED = """{
+FIND_TYPED = """{
   const isFilled = field => field.matches('select, :read-write')
     ? field.value !== (field.defaultValue ?? field.cloneNode(true).value)
     : field.checked !== field.defaultChecked && (field.checked || field.type !== 'radio');
   const filled = [...document.querySelectorAll('input, textarea, select')].filter(isFilled);
-  for (const field of filled) field.dispatchEvent(new InputEvent('input', { bubbles: true }));
-  if (filled.length > 0) hearWish();
+  %s
   filled.length > 0;
 }"""
+HAS_TYPED = FIND_TYPED % ""
+
+# The engine fills the fields without a word to the page, which would take them for untouched. No
+# `change`: some pages send their form at that.
+TELL_TYPED = FIND_TYPED % """
+  for (const field of filled) field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  if (filled.length > 0) hearWish();"""
 
 # By the names that the main side gave them, the oldest first.
 histories = {}
 
 
 def prepare(page):
-    run_in_every_document(page, TAKE_UP_BOXES, APART, frames=True)
+    for script in (TAKE_UP_BOXES, LEAVE_PASSWORDS):
+        run_in_every_document(page, script, APART, frames=True)
 
 
 def note_fields(page):
@@ -83,13 +94,16 @@ def keep(page, name):
     if last is not None and page.is_as_it_came_back(last):
         return
     histories.pop(name, None)
-    # The engine ends where it writes the history of one that has fallen, or is just being printed.
+    if can_be_written(page):
+        closing.add(page, name)
+
+
+def can_be_written(page):
+    """The engine ends where it writes the history of one that has fallen, or is just being printed."""
     if page.process.is_gone or page.printing.is_beginning or page.history().count() == 0:
-        return
+        return False
     # The engine takes half a second to write a million letters of an address.
-    if page.has_long_way:
-        return
-    closing.add(page, name)
+    return not page.has_long_way
 
 
 def resume(page, name, address):

@@ -7,7 +7,7 @@ from addresses import text_of
 from files import page_printing
 from limits import flood_guard
 from limits.processes import give_back_memory
-from pages import date_fields, heard_fields, kept_histories
+from pages import date_fields, heard_fields, kept_histories, lasting_histories
 from pages.kept_histories import keep, resume, revive
 from pages.page import Action, Page, Setting, pages
 from pages.scripts import APART, PAGE
@@ -70,7 +70,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
 
 
 @operation("page.load")
-def load(page, load, url, headers, resumes=None):
+def load(page, load, url, headers, resumes=None, typed=None):
     address = QtCore.QUrl(url)
     if not address.isValid():
         tell("page.failed", page=page, code=INVALID_ADDRESS, url=url)
@@ -79,6 +79,8 @@ def load(page, load, url, headers, resumes=None):
     for name, value in headers.items():
         request.setHeader(name.encode(), value.encode())
     entry = pages[page]
+    if typed:
+        lasting_histories.take_up(entry, resumes, typed)
     if address.scheme() != "file":
         entry.session.greet()
 
@@ -212,6 +214,13 @@ def ask_to_leave(page, unattended):
 @operation("page.note-fields")
 def note_fields(page):
     kept_histories.note_fields(pages[page])
+
+
+@operation("page.typed")
+def tell_typed(page):
+    later = Later(seconds=2)
+    lasting_histories.tell(pages[page], later.answer)
+    return later
 
 
 @operation("page.destroy")

@@ -1,0 +1,32 @@
+import type { KeyStore } from '../../platform/key-store.ts';
+import { safely } from '../../shared/guarded.ts';
+import type { SettingsStores, StoreOptions } from '../page-gate/settings-stores.ts';
+import { isWordEditor, type ViewRecord } from './view-record.ts';
+
+/** A sealed text for each view that has one, by its id. */
+export const TYPED_STORE: StoreOptions = Object.freeze({ name: 'typed-pages' });
+
+export type TypedPages = ReturnType<typeof createTypedPages>;
+
+/** What was typed in pages from outside outlasts the program. */
+export function createTypedPages(stores: Pick<SettingsStores, 'open'>, keyStore: KeyStore) {
+  const store = () => stores.open(TYPED_STORE);
+  /** Empty: nothing, or nothing that opens here. */
+  const of = (id: string) =>
+    safely(() => keyStore.open(Buffer.from(String(store().get(id)), 'base64')), '');
+
+  async function keepOne({ id, view: { page } }: ViewRecord) {
+    const typed = await page.typed();
+    // One that cannot say it just now keeps what it said before. Another has been closed meanwhile.
+    if (typed === null || typed === of(id) || page.isDestroyed()) return;
+    if (typed === '') store().delete(id);
+    else store().set(id, Buffer.from(keyStore.seal(typed)).toString('base64'));
+  }
+
+  return Object.freeze({
+    of,
+    keep: (records: readonly ViewRecord[]) =>
+      Promise.allSettled(records.filter(record => !isWordEditor(record)).map(keepOne)),
+    forget: (id: string) => safely(() => store().delete(id), undefined),
+  });
+}
