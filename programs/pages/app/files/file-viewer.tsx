@@ -17,6 +17,7 @@ import { openFile } from './open-file.ts';
 import { pdfForm } from './pdf-form.ts';
 import { ShownPicture } from './shown-picture.tsx';
 import { shownText } from './shown-text.ts';
+import { copyPlainly, isTable, tableRows, withFieldsApart } from './table-text.tsx';
 
 interface FileViewerProps {
   readonly file: KeptFile;
@@ -214,7 +215,7 @@ function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {
       beginning => {
         const read = shownText(beginning, language);
         if (!read?.trim()) return sayInstead(read === null ? texts.notShown : texts.emptyFile);
-        setText(read);
+        setText(isTable(file.name) ? withFieldsApart(read) : read);
         setWhole(beginning.length >= file.size);
       },
       () => sayInstead(texts.notShown),
@@ -226,10 +227,11 @@ function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {
     if (document.activeElement === reader.current?.parentElement) reader.current?.focus();
   }, [text]);
   if (text === undefined) return null;
+  const copying = isTable(file.name) && { onCopy: copyPlainly };
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can move it
-    <pre ref={reader} {...ownDirection(text)} tabIndex={0}>
-      {text}
+    <pre ref={reader} {...ownDirection(text)} {...copying} tabIndex={0}>
+      {isTable(file.name) ? tableRows(text) : text}
       {!isWhole && <p dir="auto">{texts.onlyBeginning}</p>}
     </pre>
   );

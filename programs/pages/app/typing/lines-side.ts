@@ -20,6 +20,9 @@ const ALIKE = /^(?:\p{L}(?:.*[\p{L}\d])?|\d+(?:[-.,:/]\d+)*)?$/u;
 /** A paragraph, or a line that is set in, as code is: from the right nobody reads it with ease. */
 const PASSAGE = /^(?=\t| {2}|(?:\S+ ){12}).*\p{L}/u;
 
+/** Before each field of a table. */
+export const FIELD = '\u2068';
+
 /**
  * For a text in any language. An empty one begins as its page does. What begins in Hebrew or Arabic goes
  * on from the right though a line has another word first, as the name of a medicine, or is an address.
@@ -28,6 +31,8 @@ const PASSAGE = /^(?=\t| {2}|(?:\S+ ){12}).*\p{L}/u;
 export function ownDirection(text: string) {
   if (text === '') return {};
   const [first = ''] = /\p{L}/u.exec(text) ?? [];
+  // Its columns stand one below the other, whatever is in them.
+  if (text.startsWith(FIELD)) return { dir: RIGHT_TO_LEFT.test(first) ? 'rtl' : 'ltr' } as const;
   const others = text.split('\n').filter(line => !RIGHT_TO_LEFT.test(line));
   const isFromRight = RIGHT_TO_LEFT.test(first) && !others.some(line => PASSAGE.test(line));
   const isAlike = others.every(line => ALIKE.test(line.trim()));

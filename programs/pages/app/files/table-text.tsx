@@ -1,0 +1,24 @@
+import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
+import { FIELD } from '../typing/lines-side.ts';
+
+export const isTable = (name: string) => /\.[ct]sv$/i.test(name);
+
+const SEPARATORS = ['\t', ';', ','];
+
+/** Else the numbers of a table run into each other in a line with Hebrew or Arabic. */
+export function withFieldsApart(text: string): string {
+  const [first = ''] = text.split('\n', 1);
+  const separator = SEPARATORS.find(sign => first.includes(sign)) ?? ',';
+  const field = `"(?:[^"\n]|"")*"(?=${separator}|\r?$)|[^${separator}\r\n]+`;
+  return text.replace(new RegExp(`(?<=^|${separator})(?:${field})`, 'gm'), `${FIELD}$&\u2069`);
+}
+
+/** Each by itself: for many marks in one text the engine takes minutes. */
+export const tableRows = (text: string) =>
+  text.split('\n').map((row, at) => <div key={at}>{`${row}\n`}</div>);
+
+/** Another program would take no number that has a mark beside it. */
+export function copyPlainly(event: ClipboardEvent) {
+  event.preventDefault();
+  event.clipboardData?.setData('text/plain', withoutDirectionMarks(String(getSelection())));
+}
