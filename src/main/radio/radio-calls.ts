@@ -3,13 +3,13 @@ import { refused } from '../../shared/coded-error.ts';
 import { radio } from '../../shared/contracts/page-bridge/service-families.ts';
 import {
   isRadioToken,
+  RADIO_QUERY,
   type RadioNowPlaying,
   type RadioQuery,
   type RadioSearchCode,
-  SEARCH_MAX_STATIONS,
 } from '../../shared/contracts/radio.ts';
 import { guarded } from '../../shared/guarded.ts';
-import { hasExactly, isUuid, readMembers, text, whole } from '../../shared/strict-read.ts';
+import { hasExactly, isUuid, readMembers } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { onDocumentReplaced } from '../utils/document-end.ts';
 import { tellPage } from '../utils/tell-page.ts';
@@ -84,22 +84,14 @@ function radioSearchErrorCode(error: unknown): RadioSearchCode {
 /** Null for what is no query. Blanks around a text do not count, and blanks alone ask for nothing. */
 function readRadioQuery(asked: unknown = null): RadioQuery | null {
   if (asked === null) return {};
-  if (!hasExactly(asked, [], Object.keys(QUERY))) return null;
+  if (!hasExactly(asked, [], Object.keys(RADIO_QUERY))) return null;
   const { limit, ...texts } = asked;
   const trimmed = Object.entries(texts).map(([name, value]) => [
     name,
     typeof value === 'string' ? value.trim() || undefined : value,
   ]);
-  return readMembers({ ...Object.fromEntries(trimmed), limit }, {}, QUERY);
+  return readMembers({ ...Object.fromEntries(trimmed), limit }, {}, RADIO_QUERY);
 }
-
-const ONE_LINE = /^\P{Cc}*$/u;
-const QUERY = {
-  name: text(100, { pattern: ONE_LINE }),
-  country: text(60, { pattern: ONE_LINE }),
-  tag: text(60, { pattern: ONE_LINE }),
-  limit: whole(1, SEARCH_MAX_STATIONS),
-};
 
 /**
  * The pages that have tuned a station. One that is closed, lost or loaded anew has forgotten its

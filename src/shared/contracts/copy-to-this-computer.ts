@@ -2,11 +2,11 @@ import type { Refusal } from '../coded-error.ts';
 import {
   CONTROL_OR_DIRECTION,
   type Guard,
-  type Guarded,
   hasExactly,
   isPlainRecord,
   listOf,
   nullable,
+  type Read,
   readRecord,
   text,
   whole,
@@ -139,7 +139,7 @@ const ITEM = {
   size: whole(0, itemSizeMax),
   folderPath: nullable(isCopyFolderPath),
 };
-export type CopyItem = { readonly [Member in keyof typeof ITEM]: Guarded<(typeof ITEM)[Member]> };
+export type CopyItem = Read<typeof ITEM>;
 
 export interface CopyToThisComputerInput {
   readonly items: readonly CopyItem[];

@@ -1,5 +1,5 @@
 import type { Outcome } from '../coded-error.ts';
-import { isString, nullable, readMembers, text } from '../strict-read.ts';
+import { isString, nullable, type Read, readMembers, text, whole } from '../strict-read.ts';
 import { RADIO_SCHEME } from './private-schemes.ts';
 
 /** What a page plays; behind it stands the token of a tuned station. */
@@ -24,13 +24,15 @@ export const SEARCH_ERROR_CODES = Object.freeze([
 ] as const);
 export type RadioSearchCode = (typeof SEARCH_ERROR_CODES)[number];
 
-export interface RadioQuery {
-  readonly name?: string;
+const ONE_LINE = /^\P{Cc}*$/u;
+export const RADIO_QUERY = {
+  name: text(100, { pattern: ONE_LINE }),
   /** Two letters are its code. */
-  readonly country?: string;
-  readonly tag?: string;
-  readonly limit?: number;
-}
+  country: text(60, { pattern: ONE_LINE }),
+  tag: text(60, { pattern: ONE_LINE }),
+  limit: whole(1, SEARCH_MAX_STATIONS),
+};
+export type RadioQuery = Read<Record<never, never>, typeof RADIO_QUERY>;
 
 /** Never the address of its stream: a page plays what it has tuned. */
 export interface RadioStation {

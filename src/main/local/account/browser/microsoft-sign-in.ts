@@ -1,9 +1,8 @@
 import { refused } from '../../../../shared/coded-error.ts';
-import { sameSecret } from '../../../../shared/secret-bytes.ts';
 import { type Fields, isUuid, text } from '../../../../shared/strict-read.ts';
 import type { DoorM } from '../account-settings.ts';
 import { SIGN_IN_NONCE_PATTERN } from '../service/text-forms.ts';
-import { claimsOf, idTokenTimes, type TokenTimes } from './id-token.ts';
+import { idTokenTimes, ownClaimsOf, type TokenTimes } from './id-token.ts';
 import type { MicrosoftSignInResult } from './sign-in-results.ts';
 import { type BrowserSignInOptions, signInThrough } from './sign-in-round.ts';
 
@@ -22,14 +21,13 @@ export async function runMicrosoftSignIn(
   const { doorM } = options.settings;
   if (doorM === null || !SIGN_IN_NONCE_PATTERN.test(nonce)) return refused('sign-in-failed');
   const { authorizeUrl, clientId, scopes, tokenUrl } = doorM;
-  const door = doorM;
   const page = { authorizeUrl, clientId, scopes };
 
-  function read({ id_token: idToken }: Fields) {
-    const times = microsoftIdTokenFacts(idToken, door, nonce, Math.floor(now() / 1000));
+  const read = ({ id_token: idToken }: Fields) => {
+    const times = microsoftIdTokenFacts(idToken, doorM, nonce, Math.floor(now() / 1000));
     if (times === null || typeof idToken !== 'string') return refused('sign-in-not-confirmed');
     return { ok: true, idToken, ...times } as const;
-  }
+  };
 
   return signInThrough({ page, tokenUrl, begin: () => ({ nonce, read }) }, options);
 }
@@ -41,16 +39,13 @@ function microsoftIdTokenFacts(
   nonce: string,
   serviceNowSeconds: number,
 ): TokenTimes | null {
-  const claims = claimsOf(idToken);
+  const claims = ownClaimsOf(idToken, { clientId, nonce }, serviceNowSeconds);
   const times = idTokenTimes(idToken);
   if (claims === null || times === null) return null;
-  const { tid, nonce: givenNonce } = claims;
+  const { tid } = claims;
   const holds =
     isUuid(tid) &&
     claims.iss === issuerTemplate.replace('{tenantid}', tid) &&
-    claims.aud === clientId &&
-    typeof givenNonce === 'string' &&
-    sameSecret(givenNonce, nonce) &&
     claims.ver === '2.0' &&
     isUuid(claims.oid) &&
     isTokenId(claims.uti) &&

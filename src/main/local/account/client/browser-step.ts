@@ -1,4 +1,5 @@
 import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
+import type { ListenerList } from '../../../../shared/listeners.ts';
 import { LOOPBACK_HTTP_BUILT_IN } from '../../../../shared/service-origin.ts';
 import type { AccountRefusal } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
@@ -29,21 +30,17 @@ export async function signInByBrowser(
   const computer = { key, device };
   const { signal, authentication } = attempt;
   const { browser, heard, log, scheduler, service, settings } = core;
+  const telling =
+    (event: Parameters<typeof log>[0]['event'], followers: ListenerList<[]>) => () => {
+      log({ event });
+      queueMicrotask(followers.tell);
+    };
   const visit = {
     signal,
     authentication,
-    onBrowserOpened() {
-      log({ event: 'sign-in-browser-opened' });
-      queueMicrotask(heard.browserOpened.tell);
-    },
-    onReturned() {
-      log({ event: 'sign-in-returned' });
-      queueMicrotask(heard.returned.tell);
-    },
-    onOpeningAgain() {
-      log({ event: 'sign-in-opening-again' });
-      queueMicrotask(heard.openingAgain.tell);
-    },
+    onBrowserOpened: telling('sign-in-browser-opened', heard.browserOpened),
+    onReturned: telling('sign-in-returned', heard.returned),
+    onOpeningAgain: telling('sign-in-opening-again', heard.openingAgain),
   };
 
   if (way === 'microsoft') {

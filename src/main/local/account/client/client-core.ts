@@ -1,5 +1,5 @@
 import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
-import { type ListenerList, listenerList } from '../../../../shared/listeners.ts';
+import { listenerList } from '../../../../shared/listeners.ts';
 import type { NetworkState, PowerEvents } from '../../parts/part.ts';
 import type {
   AccountChangeReason,
@@ -60,22 +60,14 @@ interface InForce {
   deviceKey: DeviceKey | null;
 }
 
-/** Who follows the client. All are told after the step that made the news. */
-interface Heard {
-  readonly change: ListenerList<[AccountSignIn | null, AccountChangeReason]>;
-  readonly waiting: ListenerList<[seconds: number]>;
-  readonly openingAgain: ListenerList<[]>;
-  readonly browserOpened: ListenerList<[]>;
-  readonly returned: ListenerList<[]>;
-}
-
 /** What all of the client shares: its ports, and the little that is in force. */
 export function clientCore(ports: AccountClientPorts) {
   const { log, network } = ports;
   const inForce: InForce = { life: 'made', deviceKey: null };
-  const heard: Heard = {
-    change: listenerList(),
-    waiting: listenerList(),
+  /** Who follows the client. All are told after the step that made the news. */
+  const heard = {
+    change: listenerList<[AccountSignIn | null, AccountChangeReason]>(),
+    waiting: listenerList<[seconds: number]>(),
     openingAgain: listenerList(),
     browserOpened: listenerList(),
     returned: listenerList(),

@@ -1,3 +1,4 @@
+import { refused } from '../../../../shared/coded-error.ts';
 import { PLAIN_NAMES, safeDeviceName } from '../../../../shared/computer-names.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import type { VimraAccountClientOptions } from '../account-client.ts';
@@ -41,9 +42,7 @@ export function accountClientPorts(options: VimraAccountClientOptions): AccountC
     browser: {
       directory: visit => runBrowserSignIn({ ...visit, ...directory }),
       microsoft: async visit =>
-        microsoft
-          ? runMicrosoftSignIn({ ...visit, ...microsoft })
-          : { ok: false, code: 'sign-in-failed' },
+        microsoft ? runMicrosoftSignIn({ ...visit, ...microsoft }) : refused('sign-in-failed'),
     },
     deviceKeys: osSealedDeviceKeyStore(files, keyStore),
     records: sealedAccountRecordStore(files),

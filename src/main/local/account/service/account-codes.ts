@@ -44,38 +44,35 @@ const SERVICE_REFUSAL_CODES = Object.freeze(
 );
 export const isServiceRefusalCode = oneOf(SERVICE_REFUSAL_CODES);
 
-/** What the account client says of itself, beside the service's own refusals. */
-const ACCOUNT_CLIENT_CODES = Object.freeze([
-  'not-signed-in',
-  'already-signed-in',
-  'sign-in-needed',
-  'sign-in-cancelled',
-  'sign-in-superseded',
-  'sign-in-timed-out',
-  'sign-in-failed',
-  'sign-in-not-fresh',
-  'sign-in-cannot-be-fresh',
-  'sign-in-not-confirmed',
-  'browser-unavailable',
-  'offline',
-  'service-unreachable',
-  'network-busy',
-  'service-answer-invalid',
-  'keystore-unavailable',
-  'keystore-weak',
-  'keystore-failed-self-check',
-  'storage-failed',
-  'invalid-request',
-  'unsupported-platform',
-  'closed',
-  'unexpected-failure',
-  'sign-in-way-unavailable',
-  'sign-in-expired',
-  'sign-in-stale-session',
-] as const);
-
-/** The code of every failure that the account client answers. */
-export type AccountCode = ServiceRefusalCode | (typeof ACCOUNT_CLIENT_CODES)[number];
+/** What the service refuses with, and what the account client says of itself. */
+export type AccountCode =
+  | ServiceRefusalCode
+  | 'not-signed-in'
+  | 'already-signed-in'
+  | 'sign-in-needed'
+  | 'sign-in-cancelled'
+  | 'sign-in-superseded'
+  | 'sign-in-timed-out'
+  | 'sign-in-failed'
+  | 'sign-in-not-fresh'
+  | 'sign-in-cannot-be-fresh'
+  | 'sign-in-not-confirmed'
+  | 'browser-unavailable'
+  | 'offline'
+  | 'service-unreachable'
+  | 'network-busy'
+  | 'service-answer-invalid'
+  | 'keystore-unavailable'
+  | 'keystore-weak'
+  | 'keystore-failed-self-check'
+  | 'storage-failed'
+  | 'invalid-request'
+  | 'unsupported-platform'
+  | 'closed'
+  | 'unexpected-failure'
+  | 'sign-in-way-unavailable'
+  | 'sign-in-expired'
+  | 'sign-in-stale-session';
 
 /** What a "rate-limited" refusal has counted. */
 const RATE_LIMIT_KINDS = Object.freeze([
