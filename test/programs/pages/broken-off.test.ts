@@ -51,6 +51,9 @@ it('of files that were chosen together only those are told that are missing, unt
   await clock.advance(100);
   // So that the page that comes after the next lock does not tell it again.
   expect(tasks.brokenOff()).toMatchObject([{ isTold: true }]);
+  await kept.remove((kept.all() ?? []).map(({ id }) => id));
+  expect(kept.all()).toEqual([]);
+  expect(shown()).toEqual(['two']);
   await kept.add('two', new Blob(['2']));
   expect(shown()).toEqual([]);
 });

@@ -48,7 +48,11 @@ export function followBrokenOff({ files, showFiles, download, copies }: BrokenOf
     // Whoever has followed it hears of it no more.
     const waits = earlier !== '' && earlier !== notice && takeBack(earlier);
     if (notice !== '' && (waits || fresh.length > 0)) tell(notice, showFiles);
-    for (const task of fresh) tasks.told(task);
+    for (const task of left) {
+      const names = missingOf(task, files);
+      // What has come is missing no more, also when the person deletes it.
+      if (fresh.includes(task) || names.length < task.names.length) tasks.told({ ...task, names });
+    }
   }
   /** Only one notice is seen, so it names all that went as the last one did. */
   function noticeOf(gone: readonly ListedTask[]): string {
