@@ -2,10 +2,12 @@ import { westernDigits } from '../../src/shared/western-digits.ts';
 
 /** Letters that change at a word's end, or signs written in either way, each before what it counts as. */
 const SAME = new Map(
-  ['ךכ', 'םמ', 'ןנ', 'ףפ', 'ץצ', '־-', '–-', '—-', '٫.', 'ٱا', 'ىي', 'ةه'].map(
+  ['ךכ', 'םמ', 'ןנ', 'ףפ', 'ץצ', '־-', '–-', '—-', '٫.', '/.', 'ٱا', 'ىي', 'ةه'].map(
     ([letter = '', same = '']) => [letter, same],
   ),
 );
+/** Else it would count as one number. */
+const DATE = /(?<!\d)(\d\d?)-(\d\d?)-(\d{4})(?!\d)/g;
 const HAS_SAME = new RegExp(`[${[...SAME.keys()].join('')}]`, 'g');
 
 /** Whoever sees so many places looks for more words. */
@@ -17,6 +19,7 @@ export function plain(text: string): string {
     .normalize('NFKD')
     .replace(/[\p{M}\p{Cf}ـ"'״׳“”‘’]/gu, '')
     .replace(HAS_SAME, letter => SAME.get(letter) ?? letter)
+    .replace(DATE, '$1.$2.$3')
     .replace(/(?<=\d)[,٬-](?=\d)/g, '')
     .toLowerCase();
 }

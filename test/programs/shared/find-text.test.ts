@@ -19,6 +19,8 @@ it.each<[string, string, boolean]>([
   ['5400', 'שכר דירה 5,400 ש"ח', true],
   ['5,400', 'שכר דירה 5400 ש"ח', true],
   ['1250.50', 'فاتورة الماء ١٬٢٥٠٫٥٠ شيكل', true],
+  ['15/12/2026', 'ביקור 15.12.2026', true],
+  ['15.12', 'زيارة 15-12-2026', true],
   ['  ', 'anything', false],
 ])('looks for "%s" in "%s"', (words, text, isFound) => {
   expect(finds(words)(text)).toBe(isFound);
