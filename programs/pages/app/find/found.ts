@@ -98,13 +98,13 @@ const shownLine = (line: string, words = line): ShownLine => ({
   direction: linesSide(line) === 'right' ? 'rtl' : 'ltr',
 });
 
-/** So many letters before the word that was looked for leave it in sight. */
-const MOST_BEFORE = 32;
+/** A row has room for so many letters: the word that was looked for is the last of them. */
+const MOST_SEEN = 38;
 
 function fromWord(sentence: string, words: string): string {
   const said = sentence.trim().split(/\s+/);
   const place = said.findIndex(findsFirst(words));
-  const fits = (from: number) => said.slice(from, place).join(' ').length <= MOST_BEFORE;
+  const fits = (from: number) => said.slice(from, place + 1).join(' ').length <= MOST_SEEN;
   const from = said.findIndex((_, at) => at >= place || fits(at));
   return from > 0 ? `… ${said.slice(from).join(' ')}` : sentence;
 }
