@@ -257,8 +257,9 @@ test('a picture is enlarged, moved about by the hand, and fits again', async () 
   await expect.poll(turned).toBe(before + 50);
   xdotool('click', 1);
   await expect.poll(overhang).toBe(0);
-  xdotool('key', 'Escape');
-  await expect.poll(reached).toBe('sheet.svg');
+  // To the one before it.
+  xdotool('key', 'Left', 'Escape');
+  await expect.poll(reached).toBe('page.html');
 });
 
 /** Of one tone, as long as a song. */

@@ -4,6 +4,7 @@ import { shownAs } from '../../../shared/shown-files.ts';
 import { Acts } from '../desk/acts.tsx';
 import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
 import { tell } from '../desk/notices.tsx';
+import { onwards } from '../desk/onwards.ts';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { SIGNS, Tool } from '../desk/tool.tsx';
 import { printFrame, printPicture, printText } from '../paper/printed.tsx';
@@ -71,7 +72,10 @@ export function FileViewer({
       event.preventDefault();
       tell(texts.noFindInside);
     }
-    const act = { Escape: close, PageUp: back, PageDown: next }[event.key];
+    const isToRight = viewer.current && onwards(viewer.current) === 1;
+    const [left, right] = isToRight ? [back, next] : [next, back];
+    const beside = as === 'picture' && { ArrowLeft: left, ArrowRight: right };
+    const act = { Escape: close, PageUp: back, PageDown: next, ...beside }[event.key];
     // Whoever reads a long text, or an enlarged picture, goes through it with the same keys.
     if (!act || (event.key !== 'Escape' && isLong(event.target))) return;
     event.preventDefault();
@@ -116,7 +120,8 @@ function printShown(viewer: HTMLElement | null) {
 
 function isLong(target: EventTarget | null): boolean {
   const read = target instanceof Element && target.closest('pre, .shown-picture');
-  return read ? read.scrollHeight > read.clientHeight : false;
+  if (!read) return false;
+  return read.scrollHeight > read.clientHeight || read.scrollWidth > read.clientWidth;
 }
 
 type Played = TargetedEvent<HTMLMediaElement>;
