@@ -25,12 +25,7 @@ type SwitchOutcome = Readonly<{
 }>;
 
 /** One folder of the workspace and the names it has on its way in and out. */
-interface Place {
-  readonly root: string;
-  readonly live: string;
-  readonly restored: string;
-  readonly previous: string;
-}
+type Place = ReturnType<typeof placeOf>;
 
 /**
  * A restore takes two phases. First all is written beside the workspace, which a kill leaves as it
@@ -140,7 +135,7 @@ function placesOf({ root, fileStoreRoot }: WorkspaceRoots): readonly [Place, Pla
 }
 
 /** Beside each other, so that a rename moves them whole. */
-function placeOf(root: string, live: string): Place {
+function placeOf(root: string, live: string) {
   return { root, live, restored: `${live}.restored`, previous: `${live}.previous` };
 }
 

@@ -15,24 +15,6 @@ export interface PaymentSecurityPolicy {
   readonly monitorDomains: readonly string[];
 }
 
-interface PaymentVerdict {
-  readonly isPaymentFlow: boolean;
-  readonly action: Action;
-  readonly reason: string;
-  /** "" when the address does not parse. */
-  readonly host: string;
-  readonly mode: PaymentMode;
-}
-
-interface SuspiciousUrlVerdict {
-  readonly suspicious: boolean;
-  readonly action: Action;
-  readonly reason: string;
-  readonly host: string;
-  /** The brand whose name the host borrows. */
-  readonly detail?: string;
-}
-
 export const PAYMENT_POLICY_DEFAULTS: PaymentSecurityPolicy = deepFreeze({
   mode: 'monitor',
   allowedDomains: [],
@@ -40,7 +22,7 @@ export const PAYMENT_POLICY_DEFAULTS: PaymentSecurityPolicy = deepFreeze({
 });
 
 /** Whether somebody pays at this address, and what the policy says to it. */
-export function analyzePaymentUrl(url: string, policy: PaymentSecurityPolicy): PaymentVerdict {
+export function analyzePaymentUrl(url: string, policy: PaymentSecurityPolicy) {
   const address = parseUrl(url);
   const host = address?.hostname.toLowerCase() ?? '';
   const { mode, allowedDomains, monitorDomains } = policy;
@@ -62,9 +44,10 @@ export function analyzePaymentUrl(url: string, policy: PaymentSecurityPolicy): P
 }
 
 /** Whether an address bears the marks of one that is made to deceive. */
-export function analyzeSuspiciousUrl(url: string): SuspiciousUrlVerdict {
+export function analyzeSuspiciousUrl(url: string) {
   const address = parseUrl(url);
   const host = address?.hostname.toLowerCase() ?? '';
+  /** `detail`: the brand whose name the host borrows. */
   const verdict = (action: Action, reason: string, detail?: string) =>
     Object.freeze({
       suspicious: action !== 'allow',

@@ -1,46 +1,39 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { isBoolean, oneOf, readRecord, text, whole } from '../../shared/strict-read.ts';
+import { isBoolean, oneOf, type Read, readRecord, text, whole } from '../../shared/strict-read.ts';
 import type { PageScript } from '../protocol/records.ts';
 import { parcel, type Texts, type Unpacker } from './parcels.ts';
 import { relayScript } from './relay.ts';
 import { type Base64, encodeValues } from './values.ts';
 
-/** The frame that sent a message, as it was when it sent it. */
-export interface Frame {
-  readonly url: string;
+const FRAME = {
+  url: text(1 << 20, { least: 0 }),
   /** `null` as a text for an opaque one. */
-  readonly origin: string;
+  origin: text(1 << 12),
   /** It is the page's own document, not a frame inside it. */
-  readonly top: boolean;
-}
+  top: isBoolean,
+};
+/** The frame that sent a message, as it was when it sent it. */
+export type Frame = Read<typeof FRAME>;
 
-/** A message of a page as the relay hands it over: the page's facts, the head, the values; a line each. */
-export interface PageMessage extends Frame {
-  readonly kind: 'request' | 'send' | 'read' | 'drag';
-  /** Which request of the page. */
-  readonly n: number;
-  readonly channel: string;
-  readonly values: readonly unknown[];
-}
+export type PageMessage = NonNullable<ReturnType<typeof readPageMessage>>;
 
 export const mainBase64: Base64 = {
   encode: bytes => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
   decode: encoded => new Uint8Array(Buffer.from(encoded, 'base64')),
 };
 
-/** Null for a slice of what follows, and for anything that no bridge of ours would say. */
-export function readPageMessage(message: string, incoming: Unpacker): PageMessage | null {
+/**
+ * Reads a message as the relay hands it over: the page's facts, the head, the values; a line each. Null
+ * for a slice of what follows, and for anything that no bridge of ours would say.
+ */
+export function readPageMessage(message: string, incoming: Unpacker) {
   try {
     const factsEnd = message.indexOf('\n');
     if (incoming.takeSlice(message.slice(factsEnd + 1))) return null;
     const readValues = incoming.reader();
     const headEnd = message.indexOf('\n', factsEnd + 1);
-    const facts = readRecord(JSON.parse(message.slice(0, factsEnd)), {
-      url: text(1 << 20, { least: 0 }),
-      origin: text(1 << 12),
-      top: isBoolean,
-    });
+    const facts = readRecord(JSON.parse(message.slice(0, factsEnd)), FRAME);
     const head = readRecord(
       JSON.parse(message.slice(factsEnd + 1, headEnd)),
       { kind: oneOf(['request', 'send', 'read', 'drag']) },
@@ -48,6 +41,7 @@ export function readPageMessage(message: string, incoming: Unpacker): PageMessag
     );
     if (facts === null || head === null) return null;
     const values = readValues(message.slice(headEnd + 1));
+    // `n`: which request of the page.
     return { n: 0, channel: '', ...facts, ...head, values };
   } catch {
     return null;

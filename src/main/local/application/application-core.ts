@@ -2,12 +2,12 @@ import { codeOf as anyCodeOf } from '../../../shared/coded-error.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { isCode } from '../../../shared/strict-read.ts';
 import { shellLanguageFrom } from '../../../shared/texts/shell-language.ts';
-import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { systemClock } from '../../../shared/timers.ts';
 import type { LocalWorkspaceAccess } from '../access/workspace-access.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
 import type { AccountSettings } from '../account/account-settings.ts';
 import type { LocalWorkspaceBackups } from '../backup/workspace-backup.ts';
-import { type LocalDataFolders, localDataFolders } from '../configuration/folders.ts';
+import { localDataFolders } from '../configuration/folders.ts';
 import type { MigrationChain, workerEngine } from '../engine/engine-facade.ts';
 import type { MailAfterSignIn } from '../mail/mail-after-sign-in.ts';
 import type { Part } from '../parts/part.ts';
@@ -17,9 +17,9 @@ import type { InstallationVault } from '../vault/installation/open-vault.ts';
 import type { NewRecoveryKey } from '../vault/installation/vault-recovery.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
-import { type ApplicationFactories, DEFAULT_FACTORIES } from './application-factories.ts';
+import { DEFAULT_FACTORIES } from './application-factories.ts';
 import type { ApplicationOptions, ClosePages, PageOperation } from './application-options.ts';
-import { createStateStore, type StateStore } from './state-store.ts';
+import { createStateStore } from './state-store.ts';
 
 /** A start that stopped with one of these may be tried again. */
 export const RETRYABLE_CODES: readonly string[] = Object.freeze([
@@ -62,28 +62,27 @@ export interface Workspace {
   readonly logFinalCounters: () => void;
 }
 
-/** What the application's own modules share. */
-export interface ApplicationCore {
-  readonly options: ApplicationOptions;
-  readonly factories: ApplicationFactories;
-  readonly folders: LocalDataFolders;
-  readonly store: StateStore;
-  readonly made: Made;
-  readonly clock: Clock;
-  readonly log: Log;
-  readonly stopping: () => boolean;
-  /** Throws once the stop has begun: nothing may be made that it would not end any more. */
-  readonly goOn: () => void;
-}
+export type ApplicationCore = ReturnType<typeof applicationCore>;
 
-export function applicationCore(
-  options: ApplicationOptions,
-  stopping: () => boolean,
-): ApplicationCore {
+/** What the application's own modules share. */
+export function applicationCore(options: ApplicationOptions, stopping: () => boolean) {
   const { config, settings, startInfo, clock = systemClock } = options;
   const language =
     config.language ?? settings.shellLanguage() ?? shellLanguageFrom(options.preferredLanguages);
-  return Object.freeze<ApplicationCore>({
+  const made: Made = {
+    engine: null,
+    chain: null,
+    settings: null,
+    installation: null,
+    pendingKey: null,
+    recoveryKeyMadeThisRun: false,
+    recoveryKeyTypedAt: null,
+    requestSecret: null,
+    workspace: null,
+    access: null,
+  };
+  const log: Log = line => safely(() => options.log(line), undefined);
+  return Object.freeze({
     options,
     factories: { ...DEFAULT_FACTORIES, ...options.factories },
     folders: localDataFolders(options.profile.userData, options.platform),
@@ -94,21 +93,11 @@ export function applicationCore(
       startedAtMs: startInfo?.startedAtMs ?? null,
       firstStart: startInfo?.firstStartAfterInstall === true,
     }),
-    made: {
-      engine: null,
-      chain: null,
-      settings: null,
-      installation: null,
-      pendingKey: null,
-      recoveryKeyMadeThisRun: false,
-      recoveryKeyTypedAt: null,
-      requestSecret: null,
-      workspace: null,
-      access: null,
-    },
+    made,
     clock,
-    log: line => safely(() => options.log(line), undefined),
+    log,
     stopping,
+    /** Throws once the stop has begun: nothing may be made that it would not end any more. */
     goOn() {
       if (stopping()) throw new LocalShellError('LOCAL_SUPERVISOR_STOPPED');
     },

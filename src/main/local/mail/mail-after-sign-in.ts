@@ -69,13 +69,9 @@ export function createMailAfterSignIn({
   });
 }
 
-interface MailOffer {
-  readonly provider: ConnectionProvider;
-  readonly accountId: string;
-  readonly loginHint: string;
-}
+type MailOffer = NonNullable<ReturnType<typeof mailOfferOf>>;
 
-function mailOfferOf(fact: unknown): MailOffer | null {
+function mailOfferOf(fact: unknown) {
   const first = readMembers(fact, {
     firstSignIn: oneOf([true]),
     way: oneOf(CONNECTION_PROVIDERS),

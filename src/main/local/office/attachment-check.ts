@@ -10,11 +10,6 @@ export type AskWindows = (file: string, deadlineAtMs: number) => Promise<number 
 type AttachmentVerdict =
   'accepted' | 'not-checked' | 'refused' | 'refused-by-settings' | 'not-accepted';
 
-interface FileFacts {
-  readonly size: number;
-  readonly sha256: string;
-}
-
 type Verdicts = Readonly<Record<'unchanged' | 'changed', AttachmentVerdict>>;
 
 const NO_ANSWER: Verdicts = { unchanged: 'not-checked', changed: 'not-accepted' };
@@ -43,7 +38,7 @@ export function mayOpenAfterCheck(verdict: AttachmentVerdict): boolean {
   return verdict === 'accepted' || verdict === 'not-checked';
 }
 
-async function measureFile(file: string): Promise<FileFacts> {
+async function measureFile(file: string) {
   const digest = createHash('sha256');
   let size = 0;
   for await (const piece of createReadStream(file)) {

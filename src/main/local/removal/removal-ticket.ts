@@ -34,16 +34,13 @@ export function writeRemovalTicket(profile: string, pid: number, now: number): s
   return ticket;
 }
 
-interface Handover {
-  readonly ticket: string;
-  readonly pid: number;
-}
+type Handover = NonNullable<ReturnType<typeof readRemovalHandover>>;
 
 export function removalHandover(ticket: string, pid: number): string {
   return JSON.stringify({ ticket, pid });
 }
 
-export function readRemovalHandover(text: string): Handover | null {
+export function readRemovalHandover(text: string) {
   return readRecord(
     safely(() => JSON.parse(text), null),
     { ticket: hexOf(32), pid: whole(1) },

@@ -38,10 +38,7 @@ export function sessionCookies({ cookies }: Pick<Session, 'cookies'>) {
   });
 }
 
-interface PlacedSession {
-  readonly token: string;
-  readonly sessionId: string | null;
-}
+type PlacedSession = ReturnType<typeof placedSessionOf>;
 
 /** Gives the pages their session; tell the watch what to expect before this. */
 export async function placeLocalSession(
@@ -79,7 +76,7 @@ export async function removeLocalSession(cookies: Cookies): Promise<void> {
   }
 }
 
-function placedSessionOf(token: string): PlacedSession {
+function placedSessionOf(token: string) {
   return Object.freeze({ token, sessionId: sessionIdOfToken(token) });
 }
 

@@ -1,14 +1,12 @@
 import { readStationAddress } from './station-address.ts';
 
-export interface StationPlaylist {
-  /** In the order to try them. */
-  readonly entries: readonly URL[];
-  /** It lists segments of one stream (HLS) in place of whole streams. */
-  readonly hls: boolean;
-}
+export type StationPlaylist = ReturnType<typeof parseStationPlaylist>;
 
-/** Reads an M3U or a PLS text, whichever it turns out to be. */
-export function parseStationPlaylist(text: string, base: URL): StationPlaylist {
+/**
+ * Reads an M3U or a PLS text, whichever it turns out to be: its addresses, in the order to try them, and
+ * whether it lists segments of one stream (HLS) in place of whole streams.
+ */
+export function parseStationPlaylist(text: string, base: URL) {
   const listed: URL[] = [];
   const numbered: { readonly number: number; readonly url: URL }[] = [];
   let hls = false;

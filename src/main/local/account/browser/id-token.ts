@@ -50,12 +50,9 @@ export const MAX_TOKEN_CHARS = 8192;
 export const isGuid: Guard<string> = (value): value is string =>
   typeof value === 'string' && isUuid(value.toLowerCase());
 
-export interface TokenTimes {
-  readonly issuedAtSeconds: number;
-  readonly expiresAtSeconds: number;
-}
+export type TokenTimes = NonNullable<ReturnType<typeof idTokenTimes>>;
 
-export function idTokenTimes(idToken: unknown): TokenTimes | null {
+export function idTokenTimes(idToken: unknown) {
   const { iat, exp } = claimsOf(idToken) ?? {};
   return isInstant(iat) && isInstant(exp) ? { issuedAtSeconds: iat, expiresAtSeconds: exp } : null;
 }

@@ -22,20 +22,13 @@ import { currentShellLanguage, loopbackReturnShell } from './return-shell.ts';
 
 export type ReturnOutcome = Returned | { readonly kind: 'timeout' | 'aborted' | 'failed' };
 
-export interface LoopbackReturn {
-  readonly port: number;
-  readonly redirectUri: string;
-  /** Settles once and never rejects. */
-  readonly outcome: Promise<ReturnOutcome>;
-  readonly refusedCount: number;
-  close(): Promise<void>;
-}
+export type LoopbackReturn = Awaited<ReturnType<typeof openLoopbackReturn>>;
 
 /** Waits on this computer for the one return of a sign-in that the browser makes. */
 export async function openLoopbackReturn(
   options: LoopbackReturnOptions,
   clock: Clock = systemClock,
-): Promise<LoopbackReturn> {
+) {
   checkReturnOptions(options);
   const { state, timeoutMs, signal, host = 'localhost', alsoRead = [], againOn = [] } = options;
   const { maxTargetChars = DEFAULT_MAX_TARGET_CHARS, expiredPageMs = 0 } = options;
@@ -139,6 +132,7 @@ export async function openLoopbackReturn(
   return Object.freeze({
     port,
     redirectUri: `http://${host}:${port}`,
+    /** Settles once and never rejects. */
     outcome,
     get refusedCount() {
       return refusedCount;

@@ -1,15 +1,11 @@
 import { sha256b64url } from '../service/encoding.ts';
 import { randomText } from './random-text.ts';
 
-interface PkcePair {
-  /** Goes out only with the code's exchange. */
-  readonly verifier: string;
-  /** Goes through the browser, where others may read it. */
-  readonly challenge: string;
-}
-
-/** Proves that whoever exchanges a code also asked for it. */
-export function pkcePair(): PkcePair {
+/**
+ * Proves that whoever exchanges a code also asked for it. The verifier goes out only with the exchange;
+ * the challenge goes through the browser, where others may read it.
+ */
+export function pkcePair() {
   const verifier = randomText();
   return Object.freeze({ verifier, challenge: challengeOf(verifier) });
 }

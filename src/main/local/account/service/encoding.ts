@@ -21,13 +21,8 @@ export function parseJsonObject(bytes: Uint8Array): Fields | null {
   return isRecord(value) ? value : null;
 }
 
-interface CompactJws {
-  readonly header: Fields;
-  readonly payload: Fields;
-}
-
 /** Reads a signed token without checking its signature: whoever relies on it must. */
-export function decodeCompactJws(token: unknown, maxLength: number): CompactJws | null {
+export function decodeCompactJws(token: unknown, maxLength: number) {
   if (!text(maxLength)(token)) return null;
   const parts = token.split('.').map(b64urlDecode);
   const [head, body, signature] = parts;

@@ -13,7 +13,6 @@ import type { StartInstaller } from '../windows/windows-installer.ts';
 import {
   type BusyReason,
   INSTALLING_SEEN_MS,
-  type InstallChecks,
   type InstallDecision,
   type InstallRefusal,
   installAtWillQuit,
@@ -166,19 +165,10 @@ type Ending = 'started' | 'not-started' | 'refused' | 'quit-went-on' | 'nothing-
 /** A quit that is called off and asked for again soon needs no second look. */
 const QUIT_CHECKS_VALID_MS = 60_000;
 
-interface EarlyChecks {
-  readonly path: string;
-  readonly sha512: string;
-  readonly begunAt: number;
-  readonly checks: InstallChecks;
-}
+type EarlyChecks = ReturnType<typeof beginChecks>;
 
 /** Begun while the workspace still stops, they have mostly ended when the install asks for them. */
-function beginChecks(
-  { path, file }: PendingFile,
-  checkSignature: SignatureCheck,
-  begunAt: number,
-): EarlyChecks {
+function beginChecks({ path, file }: PendingFile, checkSignature: SignatureCheck, begunAt: number) {
   const verified = verifyUpdateFile(path, file);
   const signed = checkSignature(path, file);
   // Perhaps nobody asks.

@@ -12,19 +12,10 @@ interface UpdateKey {
   readonly publicKey: KeyObject;
 }
 
-export interface UpdateKeySet {
-  readonly keys: readonly UpdateKey[];
-  readonly digest: string;
-}
+export type UpdateKeySet = ReturnType<typeof keySetOf>;
 
 /** Whom this build believes: the keys that sign manifests, and those that say which is current. */
-export interface UpdateTrustRoot {
-  readonly release: UpdateKeySet;
-  /** Null where the feed makes no freshness statements. */
-  readonly freshness: UpdateKeySet | null;
-  /** Another one makes what was accepted under it worth nothing. */
-  readonly digest: string;
-}
+export type UpdateTrustRoot = ReturnType<typeof trustRootOf>;
 
 export const PINNED_KEYS_FORMAT = 'kelvora-local-update-keys/2';
 
@@ -44,22 +35,21 @@ export function trustRootFromBuild(text: unknown): UpdateTrustRoot {
   return trustRootOf(lists.release, lists.freshness);
 }
 
-export function trustRootOf(
-  releaseKeys: readonly unknown[],
-  freshnessKeys: readonly unknown[],
-): UpdateTrustRoot {
+export function trustRootOf(releaseKeys: readonly unknown[], freshnessKeys: readonly unknown[]) {
   const release = keySetOf(releaseKeys, 'release');
   const freshness = freshnessKeys.length > 0 ? keySetOf(freshnessKeys, 'freshness') : null;
   // A key that is online to say what is current must never be able to sign a release.
   if (freshness?.keys.some(key => hasKey(release.keys, key.keyId))) throw invalid('freshness');
   return Object.freeze({
     release,
+    /** Null where the feed makes no freshness statements. */
     freshness,
+    /** Another one makes what was accepted under it worth nothing. */
     digest: sha256Hex(`release:${release.digest};freshness:${freshness?.digest ?? 'none'}`),
   });
 }
 
-export function keySetOf(entries: readonly unknown[], role: 'release' | 'freshness'): UpdateKeySet {
+export function keySetOf(entries: readonly unknown[], role: 'release' | 'freshness') {
   if (entries.length === 0) throw new LocalUpdateError('LOCAL_UPDATE_KEYS_MISSING', role);
   if (entries.length > MAX_PINNED_UPDATE_KEYS) throw invalid(role);
   const keys: UpdateKey[] = [];

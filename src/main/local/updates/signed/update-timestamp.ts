@@ -3,13 +3,7 @@ import { form, is, like, readDocument } from './document-form.ts';
 import { documentHead, livesAtMost, time, type UpdateChannel } from './update-manifest.ts';
 
 /** The feed's short-lived word on which manifest is the current one. */
-export interface UpdateTimestamp {
-  readonly channel: UpdateChannel;
-  readonly manifestSha256: string;
-  readonly manifestSequence: number;
-  readonly issuedAt: number;
-  readonly expiresAt: number;
-}
+export type UpdateTimestamp = ReturnType<typeof parseUpdateTimestamp>;
 
 export const MAX_TIMESTAMP_ENVELOPE_BYTES = 16_384;
 const MAX_TIMESTAMP_LIFETIME_MS = 172_800_000;
@@ -17,7 +11,7 @@ const MAX_TIMESTAMP_LIFETIME_MS = 172_800_000;
 export function parseUpdateTimestamp(
   payload: Uint8Array,
   { channel }: { readonly channel: UpdateChannel },
-): UpdateTimestamp {
+) {
   const { manifest, issuedAt, expiresAt } = readDocument(payload, {
     code: 'LOCAL_UPDATE_TIMESTAMP_INVALID',
     maxDepth: 3,

@@ -1,17 +1,10 @@
 import { LocalUpdateError } from '../update-error.ts';
 
 /** Two versions are the same exactly when their texts are. */
-export interface Version {
-  readonly major: number;
-  readonly minor: number;
-  readonly patch: number;
-  /** Numbers and words, such as `rc` and `1`; empty for a release. */
-  readonly prerelease: readonly (number | string)[];
-  readonly text: string;
-}
+export type Version = NonNullable<ReturnType<typeof readVersion>>;
 
 /** Null for anything but a version as the feed writes it: without build metadata or a leading `v`. */
-export function readVersion(text: unknown): Version | null {
+export function readVersion(text: unknown) {
   if (typeof text !== 'string' || text.length > MAX_VERSION_LENGTH) return null;
   const [, major, minor, patch, identifiers] = VERSION.exec(text) ?? [];
   if (major === undefined) return null;
@@ -20,6 +13,7 @@ export function readVersion(text: unknown): Version | null {
     major: Number(major),
     minor: Number(minor),
     patch: Number(patch),
+    /** Numbers and words, such as `rc` and `1`; empty for a release. */
     prerelease: Object.freeze(prerelease ?? []),
     text,
   });

@@ -25,11 +25,8 @@ import type { VaultOpening } from './vault-opening.ts';
 /** The recovery key of an open installation: its record, whether it is confirmed, and new ones. */
 export type VaultRecovery = Awaited<ReturnType<typeof vaultRecovery>>;
 
-export interface NewRecoveryKey {
-  /** The text that the person writes down. */
-  readonly recoveryKey: string;
-  readonly recordId: string;
-}
+/** `recoveryKey`: the text that the person writes down. */
+export type NewRecoveryKey = ReturnType<typeof tell>;
 
 export async function vaultRecovery(
   { files, now, note }: VaultOpening,
@@ -197,7 +194,7 @@ interface UntoldKey {
 }
 
 /** The only lasting copy of the text is the one that goes to the windows. */
-function tell({ text, recordId }: UntoldKey): NewRecoveryKey {
+function tell({ text, recordId }: UntoldKey) {
   const recoveryKey = text.toString('latin1');
   wipe(text);
   return Object.freeze({ recoveryKey, recordId });

@@ -7,12 +7,7 @@ import { LocalShellError } from '../shell-error.ts';
  * A recovery key is 150 random bits and a 10-bit check, written as 32 letters and digits in groups
  * of four. Text and bits live in buffers, so that their holder can wipe them.
  */
-interface RecoveryKey {
-  readonly material: Buffer;
-  readonly text: Buffer;
-}
-
-export function generateRecoveryKey(): RecoveryKey {
+export function generateRecoveryKey() {
   const material = randomBytes(MATERIAL_BYTES);
   clearUnusedBits(material);
   return { material, text: formatRecoveryKeyMaterial(material) };
