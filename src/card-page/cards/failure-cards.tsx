@@ -7,7 +7,7 @@ export function UnavailableCard({ view }: CardProps<'unavailable'>) {
   const isLostForGood = offers('showProfileFolder');
   const { unavailableCode: code, unavailablePart: part, unavailableSpace: space } = view;
   return (
-    <Card title={t('unavailableTitle')}>
+    <Card title={t('unavailableTitle')} first=".primary">
       <p>{isLostForGood ? t('keyLostBody') : sentence(code, { part, space })}</p>
       {isLostForGood && <p>{t('keyLostStartOverBody')}</p>}
       <div class="buttons">
@@ -23,7 +23,7 @@ export function UnavailableCard({ view }: CardProps<'unavailable'>) {
 export function PageUnavailableCard() {
   const { t } = useCard();
   return (
-    <Card title={t('unavailableTitle')}>
+    <Card title={t('unavailableTitle')} first=".primary">
       <p>{t('pageUnavailable')}</p>
       <div class="buttons">
         <Ask action="retry" look="primary" says="retry" />
