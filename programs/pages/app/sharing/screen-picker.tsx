@@ -31,6 +31,11 @@ function Choice({ request, resolve }: ChoiceProps) {
   const isMeeting = purpose === 'screen_share';
   const [chosen, choose] = useState(sources[0]?.id ?? null);
   const [includeSystemAudio, includeSound] = useState(false);
+  const [isSilent, setSilent] = useState(false);
+  useEffect(() => {
+    const hears = ({ kind }: MediaDeviceInfo) => kind === 'audioinput';
+    void navigator.mediaDevices.enumerateDevices().then(all => setSilent(!all.some(hears)));
+  }, []);
   const cancel = () => void resolve(requestId, null);
   return (
     <Modal
@@ -56,6 +61,7 @@ function Choice({ request, resolve }: ChoiceProps) {
           ))}
         </div>
         <p>{isMeeting ? texts.allIsSeen : texts.allIsRecorded}</p>
+        {!isMeeting && isSilent && <p>{texts.noMicrophone}</p>}
         {systemAudioAvailable && (
           <label>
             <input
