@@ -93,6 +93,27 @@ test('of a recording that breaks off its last seconds are lost, and half a minut
   expect(Math.max(...unkeptSeconds)).toBeLessThan(30);
 });
 
+test('a screen is recorded on when the microphone goes, until what is seen goes too', async () => {
+  vi.stubGlobal('MediaRecorder', PlayedRecorder);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const [seen, heard] = ['video', 'audio'].map(kind => ({ kind, onended() {}, stop() {} }));
+  const shared = { getTracks: () => [seen, heard], getAudioTracks: () => [heard] };
+  const onSilence = vi.fn();
+  const recorder = openRecorder({
+    open: { voice: async () => null, screen: async () => shared as unknown as MediaStream },
+    openSettings() {},
+    begin: () => ({ keep: async () => {}, onEnd() {}, onSilence }),
+    idleLock: undefined,
+    clock: manualClock(),
+  });
+  await recorder.start('screen');
+  heard?.onended();
+  expect(recorder.state()).toMatchObject({ is: 'recording', hearsVoice: false });
+  expect(onSilence).toHaveBeenCalledOnce();
+  seen?.onended();
+  await expect.poll(() => recorder.state().is).toBe('idle');
+});
+
 test('what ended before it could be recorded leaves nothing under way', async () => {
   class Late extends PlayedRecorder {
     override start() {

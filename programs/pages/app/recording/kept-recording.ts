@@ -15,6 +15,7 @@ export function keptRecording(files: KeptFiles, clock: Clock) {
     const task = files.tasks.begin('recording', [file]);
     return {
       keep: files.begin(file),
+      onSilence: () => void inform(texts.voiceIsGone),
       onEnd(isKept) {
         if (isKept) {
           // A lock may have ended it, and takes this page with all that it says.

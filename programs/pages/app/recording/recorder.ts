@@ -25,6 +25,8 @@ export interface Recording {
   /** Takes it as far as it has come each time; rejects when that can no longer be read. */
   readonly keep: (content: Blob) => Promise<void>;
   readonly onEnd: (isKept: boolean) => void;
+  /** From now on it has the picture alone. */
+  readonly onSilence?: () => void;
 }
 
 interface RecorderPorts {
@@ -61,7 +63,7 @@ export function openRecorder({ open, openSettings, begin, idleLock, clock }: Rec
     const recorder = new MediaRecorder(stream);
     // First: it throws when the microphone was pulled out again, and then nothing has begun.
     recorder.start(PIECE_MS);
-    const { keep, onEnd } = begin(what);
+    const { keep, onEnd, onSilence } = begin(what);
     const pieces: Blob[] = [];
     let size = 0;
     let kept = 0;
@@ -85,8 +87,17 @@ export function openRecorder({ open, openSettings, begin, idleLock, clock }: Rec
     const report = () => idleLock?.report({ kinds: [KINDS[what]] });
     report();
     const stopReports = every(clock, REPORT_MS, report);
+    function goOnSilently() {
+      const now = state.now();
+      if (now.is !== 'recording') return;
+      state.become({ ...now, hearsVoice: false });
+      onSilence?.();
+    }
     // The microphone was pulled out, or the use of either forbidden.
-    for (const track of stream.getTracks()) track.onended = () => void stop();
+    for (const track of stream.getTracks()) {
+      const isNeeded = what === 'voice' || track.kind === 'video';
+      track.onended = () => void (isNeeded ? stop() : goOnSilently());
+    }
     return async () => {
       if (recorder.state !== 'inactive') recorder.stop();
       await stopped;

@@ -34,6 +34,11 @@ export const RECORDINGS_TEXTS = {
     'What you chose to show is being recorded, without sound. The recording is saved in your files.',
     'يجري تسجيل ما اخترت عرضه من دون صوت، ويُحفظ التسجيل في ملفاتك.',
   ),
+  voiceIsGone: p(
+    'אין יותר מיקרופון. הקלטת המסך נמשכת בלי קול.',
+    'The microphone is gone. The screen is still being recorded, without sound.',
+    'لم يعد هناك ميكروفون. يستمر تسجيل الشاشة من دون صوت.',
+  ),
   shareScreenQuestion: p('לשתף את המסך?', 'Share your screen?', 'هل تريد مشاركة شاشتك؟'),
   allIsSeen: p(
     'יראו את כל מה שמופיע בו, גם מה שייפתח אחר כך.',
