@@ -210,8 +210,11 @@ export function openPage(
       ask('page.ask-to-leave', { unattended }).catch(() => true),
     /** Just before it ends: what was typed or ticked last of all comes back with it too. */
     noteFields: () => order('page.note-fields', {}),
-    /** For `load` in a later run; empty: nothing. Null: the page cannot say it just now. */
-    typed: () => ask('page.typed', {}).catch(() => null),
+    /**
+     * For `load` in a later run, by the name under which the page may be kept. Empty: nothing; null: it cannot
+     * say it just now.
+     */
+    typed: (name: string) => ask('page.typed', { name }).catch(() => null),
     /**
      * Whether the page may have a key, asked before it hears it; never for plain writing. Null: it has them
      * all.

@@ -202,14 +202,22 @@ test('what was typed outlasts the program, but neither a password nor what a for
 
   await ask('navigate', 'h', site.url('/letters?next'));
   await type(view);
+  const comesBack = async () => {
+    views().closeViews?.();
+    const page = await open('h', site.url('/letters?next'));
+    const fields = "[...document.querySelectorAll('textarea, input')].map(({ value }) => value)";
+    await expect.poll(() => page.value(fields)).toEqual(['mine', '', '', '']);
+  };
+  // The engine hears of it a second later.
+  await wait(systemClock, 1500);
+  // As after a reload of the page around it, and nobody has touched it since.
+  await comesBack();
   await views().beforeGoing?.();
   expect([isKept('mine'), isKept('secret')]).toEqual([true, false]);
   views().closeViews?.();
   // The window host of the next run has kept nothing itself.
   await view.session.clearStored(['caches']);
-  const again = await open('h', site.url('/letters?next'));
-  const fields = "[...document.querySelectorAll('textarea, input')].map(({ value }) => value)";
-  await expect.poll(() => again.value(fields)).toEqual(['mine', '', '', '']);
+  await comesBack();
   await ask('destroy', 'h');
   expect(typed()).toEqual({});
 });

@@ -16,7 +16,7 @@ export function createTypedPages(stores: Pick<SettingsStores, 'open'>, keyStore:
     safely(() => keyStore.open(Buffer.from(String(store().get(id)), 'base64')), '');
 
   async function keepOne({ id, view: { page } }: ViewRecord) {
-    const typed = await page.typed();
+    const typed = await page.typed(id);
     // One that cannot say it just now keeps what it said before. Another has been closed meanwhile.
     if (typed === null || typed === of(id) || page.isDestroyed()) return;
     if (typed === '') store().delete(id);

@@ -213,8 +213,11 @@ export interface Operations {
   'page.ask-to-leave'(args: { page: number; unattended: boolean }): boolean;
   /** Before its history is kept. */
   'page.note-fields'(args: { page: number }): Done;
-  /** In a form of the engine's own. Empty: nothing was; null: it cannot say it just now. */
-  'page.typed'(args: { page: number }): string | null;
+  /**
+   * In a form of the engine's own; `name`: under which it may have been kept before. Empty: nothing was; null:
+   * it cannot say it just now.
+   */
+  'page.typed'(args: { page: number; name: string }): string | null;
   /** Asks nobody. `keptAs`: its history is kept for a while, under that name. */
   'page.destroy'(args: { page: number; keptAs?: string }): Done;
 

@@ -36,20 +36,23 @@ def last_step(written):
     return b"" if was_sent else HEAD.pack(version, 1, 0) + written[begin:end]
 
 
-def tell(page, answer):
+def tell(page, name, answer):
     """One in which nobody typed is better loaded anew: its history may bring it as old as it is kept."""
 
     def hear(has_typed):
+        _, last, outcome = kept_histories.histories.get(name, (None, None, None))
         if not has_typed or not kept_histories.can_be_written(page):
-            answer("" if has_typed is False else None)
+            # Until it is there, its fields may still be empty.
+            answer("" if has_typed is False and page.loading is None else None)
             return
-        [outcome] = write_apart([page.history()])
+        if last is None or not page.is_as_it_came_back(last):
+            [outcome] = write_apart([page.history()])
         threading.Thread(target=lambda: read(outcome()), daemon=True).start()
 
     def read(written):
         answer(written and base64.b64encode(last_step(written.data())).decode())
 
-    if page.pulse.is_silent() or page.is_as_it_came_back(text_of(page.url())):
+    if page.pulse.is_silent():
         answer(None)
     else:
         page.runJavaScript(kept_histories.HAS_TYPED, APART, hear)

@@ -217,9 +217,9 @@ def note_fields(page):
 
 
 @operation("page.typed")
-def tell_typed(page):
+def tell_typed(page, name):
     later = Later(seconds=2)
-    lasting_histories.tell(pages[page], later.answer)
+    lasting_histories.tell(pages[page], name, later.answer)
     return later
 
 
