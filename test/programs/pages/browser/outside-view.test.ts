@@ -33,7 +33,7 @@ it('gives a page the keyboard once it can be seen, and its own size', async () =
   expect(orders).toEqual(['create']);
   view.lay(BOX);
   expect([view.resize(1), view.resize(1), view.resize(-1), view.resize('normal')]).toEqual([
-    ...[1.1, 1.25, 1.1, 1],
+    ...[2.2, 2.5, 2.2, 2],
   ]);
   await Promise.resolve();
   expect(orders.filter(order => order !== 'setZoom')).toEqual(['create', 'setBounds', 'focus']);

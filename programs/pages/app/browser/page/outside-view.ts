@@ -233,12 +233,12 @@ export function openOutsideView(ports: OutsideViewPorts) {
     download: (address?: string) => order(browser.downloadUrl(id, address)),
     print: () => order(browser.print(id, {})),
     focus,
-    /** Answers how large it is from now on. */
+    /** Answers how large the person sees it from now on. */
     resize(by: 1 | -1 | 'normal'): number {
       size = by === 'normal' ? 1 : (nextSize(size, by) ?? size);
       // Even if it should be so already: by the wheel the engine goes its own way.
       drawAsLarge();
-      return size;
+      return zoom() * size;
     },
     /** Null: it shows nothing. */
     async picture() {
