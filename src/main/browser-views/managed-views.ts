@@ -79,7 +79,7 @@ export function createManagedViews(
   const shared = { registry, placement, parking, loads, editors, closedEditors, wishes, typed };
   const create = viewMaker({ ...ports, ...shared, desktop, contents });
   const answers: Answers<ViewRequest> = {
-    ...lifeAnswers({ ...shared, create }),
+    ...lifeAnswers({ ...shared, create, gate: ground.gate }),
     ...placeAnswers(shared),
     ...pageAnswers({ ...shared, find, print }),
   };

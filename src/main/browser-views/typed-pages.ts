@@ -6,6 +6,9 @@ import { isWordEditor, type ViewRecord } from './view-record.ts';
 /** A sealed text for each view that has one, by its id. */
 export const TYPED_STORE: StoreOptions = Object.freeze({ name: 'typed-pages' });
 
+/** There the page's scripts know of more than its fields. */
+const HAS_EDITOR = "document.querySelector('[contenteditable], iframe') !== null";
+
 export type TypedPages = ReturnType<typeof createTypedPages>;
 
 /** What was typed in pages from outside outlasts the program. */
@@ -27,6 +30,13 @@ export function createTypedPages(stores: Pick<SettingsStores, 'open'>, keyStore:
     of,
     keep: (records: readonly ViewRecord[]) =>
       Promise.allSettled(records.filter(record => !isWordEditor(record)).map(keepOne)),
+    /** Whether all that was typed there is there again in a view that takes its place. */
+    async comesBack(record: ViewRecord) {
+      const { page } = record.view;
+      page.noteFields();
+      await keepOne(record);
+      return of(record.id) !== '' && (await page.value(HAS_EDITOR, { apart: true })) === false;
+    },
     forget: (id: string) => safely(() => store().delete(id), undefined),
   });
 }

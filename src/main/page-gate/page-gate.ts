@@ -55,6 +55,7 @@ export function createPageGate() {
   const zooms = listenerList<[factor: number]>();
 
   const teardowns = counted(() => {});
+  const reloads = counted(() => {});
   const fileDialogs = counted(open => dialogs.tell(open));
   const browserViews = counted(firstAndLast(viewHolds.tell));
   const secretEntry = counted(
@@ -162,6 +163,9 @@ export function createPageGate() {
     },
     beginPageTeardown: teardowns.take,
     pageTeardownInProgress: () => teardowns.count() > 0,
+    /** While a page is asked whether it may be loaded anew: its embedded views come back with it. */
+    beginReload: reloads.take,
+    reloadInProgress: () => reloads.count() > 0,
     lockUnderWay,
     lockInProgress,
 

@@ -202,7 +202,8 @@ export function createWorkGuard(
     async confirmReload(page: Page) {
       const host = desktop.windows.ofPage(page);
       if (host !== null && editorProtection.blockManagedEditorHostReload(host)) return null;
-      const goes = await asking(() => checks.askUntilSettled(() => [page]));
+      const endReload = gate.beginReload();
+      const goes = await asking(() => checks.askUntilSettled(() => [page])).finally(endReload);
       return goes ? LEAVE : null;
     },
     confirmBeforeQuit,

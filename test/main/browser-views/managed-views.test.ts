@@ -129,6 +129,28 @@ test('what is typed is kept for the next start while its page is open, and no lo
   expect(kept('a')).toBeNull();
 });
 
+test.each([
+  ['in its fields alone', 'mine', 'false', true],
+  ['where its scripts know of more', 'mine', 'true', false],
+  ['in the answer to a form', '', 'false', false],
+])(
+  'a page asks to stay at a reload of the page around it unless all comes back: %s',
+  async (_, typed, hasEditor, leaves) => {
+    const { main, host, newest, ground } = await managedViews();
+    await main.ask('create', { id: 'a', url: URL_A });
+    await expect.poll(newest().url).toBe(URL_A);
+    host.reply('page.ask-to-leave', () => false);
+    host.reply('page.typed', () => typed);
+    host.reply('page.run', () => hasEditor);
+    const asked = () => main.ask('askToLeave', 'a', { unattended: true });
+    expect(await asked()).toEqual({ success: true, leaves: false });
+    const endReload = ground.gate.beginReload();
+    expect(await asked()).toEqual({ success: true, leaves });
+    endReload();
+    expect(await asked()).toEqual({ success: true, leaves: false });
+  },
+);
+
 test('nobody but the pages of the workspace has views, and each only its own', async () => {
   const { main, other, host, newest } = await managedViews();
   await main.ask('create', { id: 'a', url: URL_A });

@@ -1,4 +1,5 @@
 import { fieldsOf } from '../../../shared/strict-read.ts';
+import type { PageGate } from '../../page-gate/page-gate.ts';
 import type { ClosedEditors } from '../editors/closed-editors.ts';
 import type { WordEditors } from '../editors/word-editors.ts';
 import type { Parking } from '../parking.ts';
@@ -24,7 +25,8 @@ interface LifeAnswerPorts {
   readonly editors: Pick<WordEditors, 'requestWordEditorClose'>;
   readonly closedEditors: Pick<ClosedEditors, 'pageOf'>;
   readonly wishes: Pick<WishesToStay, 'forget'>;
-  readonly typed: Pick<TypedPages, 'forget'>;
+  readonly typed: Pick<TypedPages, 'comesBack' | 'forget'>;
+  readonly gate: Pick<PageGate, 'reloadInProgress'>;
 }
 
 /** How views come, go, and pass from one window to another. */
@@ -36,6 +38,7 @@ export function lifeAnswers({
   closedEditors,
   wishes,
   typed,
+  gate,
 }: LifeAnswerPorts): Answers<
   'create' | 'destroy' | 'requestClose' | 'askToLeave' | 'park' | 'unpark'
 > {
@@ -63,9 +66,11 @@ export function lifeAnswers({
         ? editors.requestWordEditorClose(record)
         : { success: false, closed: false, reason: 'invalid_editor' };
     },
-    askToLeave: ownUnlessEditor(async ({ view: { page } }, options) => {
+    askToLeave: ownUnlessEditor(async (record, options) => {
       const unattended = fieldsOf(options).unattended === true;
-      return { success: true, leaves: await page.askToLeave({ unattended }) };
+      const leaves = await record.view.page.askToLeave({ unattended });
+      const losesNothing = leaves || (gate.reloadInProgress() && (await typed.comesBack(record)));
+      return { success: true, leaves: losesNothing };
     }),
     park(host, ids) {
       if (!isIdList(ids)) return refuse('Invalid ids');
