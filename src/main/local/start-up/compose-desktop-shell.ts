@@ -25,7 +25,6 @@ import { createEditorProtection } from '../../work-guard/editor-protection.ts';
 import { installOsSessionEndHandler } from '../../work-guard/session-end.ts';
 import { createWorkGuard } from '../../work-guard/work-guard.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import { localDataFolders } from '../configuration/folders.ts';
 import { createPageZoom } from '../preferences/page-zoom.ts';
 import { createSessionFetch } from '../session/session-fetch.ts';
 import { applyLocalPageSessionRules } from '../session/session-rules.ts';
@@ -48,7 +47,7 @@ export function composeDesktopShell(
   ground: ShellGround,
   { application, settings, windows }: Others,
 ): { readonly shell: LocalDesktopShell; readonly pageDesktop: PageDesktop } {
-  const { desktop, config, profile, gate, stores, look, pageSession, log } = ground;
+  const { desktop, config, gate, stores, look, pageSession, log } = ground;
   const { application: app } = desktop;
   const language = () => application.current().language;
   const say = (key: UiKey) => UI[key][language()];
@@ -139,9 +138,7 @@ export function composeDesktopShell(
     preferences: ground.preferences,
     questions: recordingQuestions(say, windows, application),
     cover: {
-      marker: openCoverMarker({
-        localFolder: localDataFolders(profile.userData, app.platform).local,
-      }),
+      marker: openCoverMarker({ localFolder: ground.folders.local }),
       noticeWords: time => ({
         title: say('coverNoticeTitle'),
         body: fill(say('coverNoticeBody'), { time }),

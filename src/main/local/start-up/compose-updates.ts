@@ -3,7 +3,6 @@ import { updateText } from '../../../shared/texts/update-texts.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import type { IdleLockHold } from '../../idle-lock/idle-lock-hold.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import { type LocalDataFolders, localDataFolders } from '../configuration/folders.ts';
 import type { TrayRow } from '../menus/local-tray.ts';
 import type { PersonsQuit } from '../quit/persons-quit.ts';
 import type { QuittingUpdates } from '../quit/quit-road.ts';
@@ -36,7 +35,7 @@ export function updateAtStart(
   card: FirstCard,
 ) {
   if (!installing) return null;
-  const { workingCopyRoot, updates: folder } = foldersOf(ground);
+  const { workingCopyRoot, updates: folder } = ground.folders;
   const { notifications } = ground.desktop;
   const { language, hidden, showProgramUpdate: showInstalling } = card;
   const options = {
@@ -75,7 +74,7 @@ export function startLocalSelfUpdate(
   const { desktop, quitRoad, log } = ground;
   const { notifications, outside } = desktop;
   const { build, installing, clock = systemClock } = here;
-  const { workingCopyRoot, updates: folder } = foldersOf(ground);
+  const { workingCopyRoot, updates: folder } = ground.folders;
   const language = () => application.current().language;
   const { openAddress } = outside;
   const service = createLocalUpdateService({
@@ -124,8 +123,4 @@ export function startLocalSelfUpdate(
       atQuit: async (binding, signal) => atQuit?.beforeQuit(binding, signal),
     } satisfies QuittingUpdates,
   });
-}
-
-function foldersOf({ profile, desktop }: ShellGround): LocalDataFolders {
-  return localDataFolders(profile.userData, desktop.application.platform);
 }

@@ -21,10 +21,7 @@ import type { ApplicationFactories } from '../application/application-factories.
 import { thisBuild } from '../build/this-build.ts';
 import { localDataFolders } from '../configuration/folders.ts';
 import type { LocalFront } from '../front/local-front.ts';
-import {
-  type LocalShellSettings,
-  openLocalShellSettings,
-} from '../preferences/local-shell-settings.ts';
+import { openLocalShellSettings } from '../preferences/local-shell-settings.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
 import { refuseEveryPermission, useNoProxy } from '../session/session-rules.ts';
 import type { UpdatesHere } from '../updates/updates-here.ts';
@@ -55,10 +52,15 @@ export interface ShellPorts extends RunSettings {
 export type ShellGround = Awaited<ReturnType<typeof openGround>>;
 
 export async function openGround(ports: ShellPorts) {
-  const { desktop, config, log } = ports;
+  const { desktop, config, profile, log } = ports;
   const { application: app, displays } = desktop;
   const { platform, packaged, command } = app;
-  const reading = openPreferences(ports);
+  const folders = localDataFolders(profile.userData, platform);
+  const reading = openLocalShellSettings({
+    file: folders.shellPreferences,
+    fallbackLanguage: shellLanguageFrom(app.languages()),
+    log,
+  });
   // What the engine itself writes into pages, as beside a field for files, keeps its first language.
   app.holdReady(
     reading.then(({ pageLanguage }) => app.switches.append('lang', engineLocale(pageLanguage()))),
@@ -79,6 +81,7 @@ export async function openGround(ports: ShellPorts) {
   });
   return Object.freeze({
     ...ports,
+    folders,
     ...connectionsOfRun(config, process.env, platform),
     /** The session of the workspace's own pages. */
     pageSession,
@@ -112,15 +115,6 @@ function openSiteFilter(stores: SettingsStores): SiteFilter {
   const siteFilter = createSiteFilter({ stores, categoryOf: getLocalUnsafeUrlCategory });
   siteFilter.setMachinePolicyOverride(null);
   return siteFilter;
-}
-
-function openPreferences({ desktop, profile, log }: ShellPorts): Promise<LocalShellSettings> {
-  const { application: app } = desktop;
-  return openLocalShellSettings({
-    file: localDataFolders(profile.userData, app.platform).shellPreferences,
-    fallbackLanguage: shellLanguageFrom(app.languages()),
-    log,
-  });
 }
 
 /** Readies every session before its first page, and answers that of the workspace's own pages. */

@@ -1,9 +1,9 @@
-import { type Refusal, refused } from '../../../../shared/coded-error.ts';
+import { refused } from '../../../../shared/coded-error.ts';
 import { spanFrom } from '../../../../shared/spans.ts';
 import { formRequest } from '../../account/service/account-http.ts';
 import { googleScope } from '../channel/account-facts.ts';
 import type { TokenAsk } from '../channel/common-messages.ts';
-import { CODES_OF, type ConnectionCode } from '../connection-codes.ts';
+import { CODES_OF } from '../connection-codes.ts';
 import type { ConnectionKind } from '../connection-kind.ts';
 import type { ProviderError } from '../providers/provider-errors.ts';
 import type { StoredAccount } from '../stored/stored-account.ts';
@@ -24,17 +24,11 @@ import { backoffDelayMs, retrySeconds } from './waits.ts';
  * Renews a grant once; answers null, or why there is no token. A token is held only when all that
  * came with it is on the disk, and only where `mayHold` still says so then.
  */
-type RenewGrant<Connection> = (
-  record: Connection,
-  grant: Grant<Connection>,
-  mayHold: () => boolean,
-) => Promise<Refusal<ConnectionCode> | null>;
-
 export function grantRenewal<Connection extends StoredAccount, Ask extends TokenAsk>(
   kind: ConnectionKind<Connection, Ask>,
   { settings, transport, scheduler, onNeedsReconnect, log }: TokenKeeperPorts<Connection>,
   grants: Grants<Connection>,
-): RenewGrant<Connection> {
+) {
   const { word, covers } = kind;
   const codes = CODES_OF[word];
   const { timing } = settings;
@@ -70,7 +64,7 @@ export function grantRenewal<Connection extends StoredAccount, Ask extends Token
     return refused(kind.codeOfEnd(error));
   }
 
-  return async (record, grant, mayHold) => {
+  return async (record: Connection, grant: Grant<Connection>, mayHold: () => boolean) => {
     const { provider, accountId } = record;
     const tell = (event: 'renewal-succeeded' | 'renewal-failed', code: string) =>
       log({ event, provider, code });

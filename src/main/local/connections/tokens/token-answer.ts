@@ -21,14 +21,7 @@ import { retrySeconds } from './waits.ts';
 /** What a provider's token endpoint answered, judged before anything is taken from it. */
 export type TokenAnswer = Tokens | TokenFailure;
 
-export interface Tokens {
-  readonly kind: 'tokens';
-  readonly accessToken: string;
-  readonly expiresInSeconds: number;
-  readonly refreshToken: string | null;
-  readonly idToken: string | null;
-  readonly scope: string | null;
-}
+export type Tokens = NonNullable<ReturnType<typeof readTokens>>;
 
 export type TokenFailure =
   /** The grant is gone: the person must connect again. */
@@ -75,11 +68,11 @@ export function isOverloaded({ status }: TransportAnswer): boolean {
   return status === 429 || status >= 500;
 }
 
-function readTokens(body: Fields): Tokens | null {
+function readTokens(body: Fields) {
   const tokens = readMembers(body, REQUIRED_TOKENS, OPTIONAL_TOKENS);
   return (
     tokens && {
-      kind: 'tokens',
+      kind: 'tokens' as const,
       accessToken: tokens.access_token,
       expiresInSeconds: Number(tokens.expires_in),
       refreshToken: tokens.refresh_token ?? null,
