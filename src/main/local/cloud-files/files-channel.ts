@@ -5,7 +5,7 @@ import {
   connectionChannel,
 } from '../connections/connection-channel.ts';
 import type { StoredAccount } from '../connections/stored/stored-account.ts';
-import type { WorkingCopies } from '../office/working-copies-port.ts';
+import type { WorkingCopies } from '../office/working-copies.ts';
 import { driveSteps } from './drive-steps.ts';
 import { DRIVES } from './drives.ts';
 import { FILES_PROTOCOL, type FilesAsks } from './files-channel-messages.ts';

@@ -1,7 +1,7 @@
 import { refused } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { ConnectionLog } from '../connections/connection-log.ts';
-import type { WorkingCopies } from '../office/working-copies-port.ts';
+import type { WorkingCopies } from '../office/working-copies.ts';
 import type { FilesAsk, FilesAsks, FilesReply } from './files-channel-messages.ts';
 import {
   type FilesNotice,

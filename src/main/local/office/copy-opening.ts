@@ -1,4 +1,4 @@
-import { refused } from '../../../shared/coded-error.ts';
+import { type Outcome, refused } from '../../../shared/coded-error.ts';
 import { isUuid } from '../../../shared/strict-read.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
@@ -11,7 +11,6 @@ import { type CopySignature, signatureOf } from './copy-look.ts';
 import { isAbsence, type ProofFailure, type ProvenCopy, proveWorkingCopy } from './copy-paths.ts';
 import type { KnownCopies } from './known-copies.ts';
 import type { WorkingRoot } from './macos-working-root.ts';
-import type { OpenedCopy } from './working-copies-port.ts';
 
 interface CopyOpeningPorts {
   readonly root: string;
@@ -35,6 +34,15 @@ interface CopyOpeningPorts {
   ) => void;
   readonly log: CopiesLog;
 }
+
+type OpenedCopy = Outcome<
+  /** Whether the computer's own backups leave the copies out: null where they need not be told. */
+  { readonly backupExcluded: boolean | null },
+  | 'LOCAL_FILES_FAILED'
+  | 'LOCAL_FILES_PATH_REFUSED'
+  /** No program took the copy: unless one had it before, it may be removed at once. */
+  | 'LOCAL_FILES_NO_PROGRAM'
+>;
 
 type Refusal = Extract<OpenedCopy, { readonly ok: false }>;
 interface Examined {

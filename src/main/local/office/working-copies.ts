@@ -1,4 +1,4 @@
-import { type Refusal, refused } from '../../../shared/coded-error.ts';
+import { type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { listenerList } from '../../../shared/listeners.ts';
 import { isUuid } from '../../../shared/strict-read.ts';
@@ -17,7 +17,6 @@ import type { CopyNotice } from './copy-watch-state.ts';
 import { copyWatches } from './copy-watches.ts';
 import { type KnownCopy, knownCopies, NOTHING_KNOWN } from './known-copies.ts';
 import { workingRoot } from './macos-working-root.ts';
-import type { ProbedCopy } from './working-copies-port.ts';
 
 export interface WorkingCopiesOptions {
   /** Holds the copies, each in a folder of its own. */
@@ -38,6 +37,15 @@ export interface WorkingCopiesOptions {
   readonly log: Log;
 }
 
+export type WorkingCopies = ReturnType<typeof createWorkingCopies>;
+
+type ProbeRefusal = 'LOCAL_FILES_FAILED' | 'LOCAL_FILES_PATH_REFUSED';
+
+/**
+ * The workspace's documents that lie open in the person's own editors. Each is an ordinary file
+ * that the backend program wrote and will remove; here it is opened, watched and told about.
+ * Nothing throws for an input that is refused.
+ */
 export function createWorkingCopies({
   platform = process.platform,
   clock = systemClock,
@@ -94,7 +102,10 @@ export function createWorkingCopies({
   }
 
   /** Whether an editor still holds the copy: null where the computer doesn't tell. */
-  async function probe(copyId: string, relativePath: string): Promise<ProbedCopy> {
+  async function probe(
+    copyId: string,
+    relativePath: string,
+  ): Promise<Outcome<{ readonly held: boolean | null }, ProbeRefusal>> {
     const refuse = (code: string, answer: ProbeRefusal): Refusal<ProbeRefusal> => {
       log({ event: 'probe-refused', code });
       return refused(answer);
@@ -145,5 +156,3 @@ export function createWorkingCopies({
     },
   });
 }
-
-type ProbeRefusal = Extract<ProbedCopy, { readonly ok: false }>['code'];

@@ -1,7 +1,6 @@
 import { eventLine, type LoggedEvent } from '../log/event-line.ts';
 import { scrubMailSecrets } from '../log/scrubber/mail-secret-shapes.ts';
-import type { WorkingCopiesOptions } from '../office/working-copies.ts';
-import type { WorkingCopies } from '../office/working-copies-port.ts';
+import type { WorkingCopies, WorkingCopiesOptions } from '../office/working-copies.ts';
 import type { Part, PartFactory, PartSetup } from './part.ts';
 import type { PartKeyPurpose } from './part-keys.ts';
 

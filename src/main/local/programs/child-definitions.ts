@@ -122,11 +122,7 @@ export function localChildDefinitions({
         fileStorageRoot: paths.fileStorageRoot,
         workingCopyRoot: paths.workingCopyRoot,
         workspace: LOCAL_WORKSPACE_SLUG,
-        language: locale.language,
-        timezone: locale.timezone,
-        currency: locale.currency,
-        country: locale.country,
-        displayName: locale.displayName,
+        ...locale,
       },
     }),
   };

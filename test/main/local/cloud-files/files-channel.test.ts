@@ -10,7 +10,7 @@ import type {
   WorkspaceCoverNotice,
 } from '../../../../src/main/local/cloud-files/files-notices.ts';
 import { createConnectionStore } from '../../../../src/main/local/connections/stored/connection-store.ts';
-import type { WorkingCopies } from '../../../../src/main/local/office/working-copies-port.ts';
+import type { WorkingCopies } from '../../../../src/main/local/office/working-copies.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';

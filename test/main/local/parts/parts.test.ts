@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, test, vi } from 'vitest';
-import type { WorkingCopies } from '../../../../src/main/local/office/working-copies-port.ts';
+import type { WorkingCopies } from '../../../../src/main/local/office/working-copies.ts';
 import {
   applicationParts,
   type PartServices,
