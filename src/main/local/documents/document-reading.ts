@@ -1,7 +1,7 @@
 import type { DocumentKind, DocumentReading } from '../../../shared/contracts/documents-view.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { documentBlocksOf } from './document-blocks.ts';
-import { type DocumentText, LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
+import { LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
 
 const readings = new Map<string, DocumentReading>();
 
@@ -20,18 +20,11 @@ function read(kind: DocumentKind, asked: InterfaceLanguage): DocumentReading {
   return Object.freeze({ kind, version, language, fallback, blocks, links: Object.freeze(links) });
 }
 
-export function textOf(
-  kind: DocumentKind,
-  language: InterfaceLanguage,
-): {
-  readonly text: DocumentText;
-  readonly language: InterfaceLanguage;
-  readonly fallback: boolean;
-} {
+export function textOf(kind: DocumentKind, language: InterfaceLanguage) {
   const { texts } = LOCAL_LEGAL_DOCUMENTS.documents[kind];
   const text = texts[language];
   return text === undefined
-    ? { text: texts.en, language: 'en', fallback: true }
+    ? ({ text: texts.en, language: 'en', fallback: true } as const)
     : { text, language, fallback: false };
 }
 

@@ -9,10 +9,7 @@ import { TERMS_AR } from './texts/terms-ar.ts';
 import { TERMS_EN } from './texts/terms-en.ts';
 import { TERMS_HE } from './texts/terms-he.ts';
 
-export interface DocumentText {
-  readonly sha256: string;
-  readonly text: string;
-}
+type DocumentText = ReturnType<typeof digested>;
 
 interface LegalDocument {
   /** A new version asks everyone to accept again; a mended comma keeps the old one. */
@@ -46,6 +43,6 @@ export const LOCAL_LEGAL_DOCUMENTS: LegalDocuments = deepFreeze({
   },
 });
 
-function digested(text: string): DocumentText {
+function digested(text: string) {
   return { sha256: sha256Hex(text), text };
 }

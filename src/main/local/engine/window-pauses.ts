@@ -1,24 +1,15 @@
-import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { type IntervalHistogram, monitorEventLoopDelay } from 'node:perf_hooks';
 import { safely } from '../../../shared/guarded.ts';
 import { systemClock, wait } from '../../../shared/timers.ts';
 
 const RESOLUTION_MS = 20;
 
-/** What the platform's delay histogram offers, in nanoseconds. */
-interface DelayMonitor {
-  enable(): unknown;
-  disable(): unknown;
-  readonly max: number;
-}
-
-interface PauseMeterOptions {
-  readonly monitor?: (() => DelayMonitor) | undefined;
-}
-
 /** Measures for how long the windows could not answer at the longest, because this side was busy. */
 export function watchWindowPauses({
   monitor = () => monitorEventLoopDelay({ resolution: RESOLUTION_MS }),
-}: PauseMeterOptions = {}) {
+}: {
+  readonly monitor?: () => Pick<IntervalHistogram, 'enable' | 'disable' | 'max'>;
+} = {}) {
   const histogram = safely(() => {
     const made = monitor();
     made.enable();
@@ -30,6 +21,7 @@ export function watchWindowPauses({
     // A pause that is just ending is recorded only at the next samples.
     await wait(systemClock, 2 * RESOLUTION_MS);
     safely(() => histogram.disable(), undefined);
+    /** In nanoseconds. */
     const { max } = histogram;
     return Number.isFinite(max) && max > 0 ? Math.round(max / 1_000_000) : 0;
   };

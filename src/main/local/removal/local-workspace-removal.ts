@@ -1,7 +1,7 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { unlessMissing } from '../../../shared/atomic-file.ts';
-import { safely } from '../../../shared/guarded.ts';
+import { safely, succeeds } from '../../../shared/guarded.ts';
 import { isRealFolder, refuse, removableFolders } from './folder-guard.ts';
 import type { ComputerPlaces } from './local-removal-places.ts';
 import {
@@ -49,7 +49,8 @@ interface StageOneInput extends Omit<WorkspaceData, 'runSecurity'> {
 export async function removeWorkspaceStageOne(input: StageOneInput): Promise<void> {
   const { ports, ...data } = input;
   removableFolders(input.profile, input.places);
-  await settle(ports.removeThisComputer);
+  // The account may be out of reach, as the key store below: neither keeps the workspace here.
+  await succeeds(ports.removeThisComputer());
   await ports.stopProcesses();
   await ports.closeWindows();
   await removeWorkspaceData({ ...data, runSecurity: ports.runSecurity });
@@ -65,7 +66,7 @@ export async function removeWorkspaceData(input: WorkspaceData): Promise<void> {
   await removeTreeNoFollow(join(data, 'vault'), profile);
   await removeTreeNoFollow(data, profile);
   if (places.platform === 'darwin' && runSecurity) {
-    await settle(() => runSecurity(['delete-generic-password', '-s', `${appName} Safe Storage`]));
+    await succeeds(runSecurity(['delete-generic-password', '-s', `${appName} Safe Storage`]));
   }
 }
 
@@ -143,13 +144,4 @@ function plainWord(text: string): string {
     .replace(/\p{Cf}/gu, '')
     .trim()
     .toLocaleLowerCase();
-}
-
-/** A step whose failure must not keep the workspace on the computer. */
-async function settle(run: () => Promise<unknown>) {
-  try {
-    await run();
-  } catch {
-    // Stage one goes on: the account or the key store may be out of reach.
-  }
 }
