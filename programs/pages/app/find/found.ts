@@ -5,7 +5,7 @@ import { wantedFile } from '../files/files-window.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { NotesDesk } from '../notes/notes-desk.ts';
 import { wantedNote } from '../notes/notes-window.tsx';
-import { linesSide } from '../typing/lines-side.ts';
+import { linesSide, ownDirection } from '../typing/lines-side.ts';
 
 export interface Found {
   readonly id: string;
@@ -19,7 +19,7 @@ export interface Found {
 
 interface ShownLine {
   readonly words: string;
-  /** As the line has it from which they were taken: they may begin with a word of another language. */
+  /** As the line runs in its note: it may begin with a word of another language. */
   readonly direction: 'ltr' | 'rtl';
 }
 
@@ -89,14 +89,14 @@ function sentenceWith(text: string, words: string): string {
 function shownLines(text: string, sentence: string, words: string): readonly ShownLine[] {
   const [first = sentence, ...others] = text.split('\n').filter(line => line.trim() !== '');
   const found = [first, ...others].find(line => line.includes(sentence)) ?? sentence;
-  const shown = [shownLine(found, fromWord(sentence, words))];
-  return found === first ? shown : [...shown, shownLine(first)];
+  const isFromRight = ownDirection(text).dir === 'rtl';
+  const shown = (line: string, words = line): ShownLine => ({
+    words: words.replace(WITHIN_NUMBER, '$&\u2060'),
+    direction: isFromRight || linesSide(line) === 'right' ? 'rtl' : 'ltr',
+  });
+  const place = shown(found, fromWord(sentence, words));
+  return found === first ? [place] : [place, shown(first)];
 }
-
-const shownLine = (line: string, words = line): ShownLine => ({
-  words: words.replace(WITHIN_NUMBER, '$&\u2060'),
-  direction: linesSide(line) === 'right' ? 'rtl' : 'ltr',
-});
 
 /** A row has room for so many letters: the word that was looked for is the last of them. */
 const MOST_SEEN = 38;
