@@ -19,6 +19,7 @@ export function plain(text: string): string {
     .normalize('NFKD')
     .replace(/[\p{M}\p{Cf}ـ"'״׳“”‘’]/gu, '')
     .replace(HAS_SAME, letter => SAME.get(letter) ?? letter)
+    .replace(/(?<=\d)\s*[x×*]\s*(?=\d)/gi, '×')
     .replace(DATE, '$1.$2.$3')
     .replace(/(?<=\d)[,٬-](?=\d)/g, '')
     .toLowerCase();

@@ -21,6 +21,8 @@ it.each<[string, string, boolean]>([
   ['1250.50', 'فاتورة الماء ١٬٢٥٠٫٥٠ شيكل', true],
   ['15/12/2026', 'ביקור 15.12.2026', true],
   ['15.12', 'زيارة 15-12-2026', true],
+  ['60x120', 'طاولة 60 × 120 × 75 سم', true],
+  ['60 120', 'طاولة 60×120', true],
   ['  ', 'anything', false],
 ])('looks for "%s" in "%s"', (words, text, isFound) => {
   expect(finds(words)(text)).toBe(isFound);
