@@ -4,6 +4,8 @@ import { playedFiles } from '../../support/played-files.ts';
 
 const { tell, takeBack } = vi.hoisted(() => ({ tell: vi.fn(), takeBack: vi.fn() }));
 vi.mock('../../../programs/pages/app/desk/notices.tsx', () => ({ tell, takeBack }));
+vi.mock('../../../programs/pages/app/desk/question.tsx', () => ({ ask: async () => 'delete' }));
+const { removeFiles } = await import('../../../programs/pages/app/files/file-acts.ts');
 const { followBrokenOff } = await import('../../../programs/pages/app/tasks/broken-off.ts');
 const { tellFullDisk } = await import('../../../programs/pages/app/files/tell-kept.ts');
 
@@ -161,4 +163,15 @@ it('a full disk is told wherever the person is, until there is room', async () =
   state.isFull = false;
   await clock.advance(15_000);
   expect(takeBack).toHaveBeenCalledTimes(1);
+});
+
+it('a copy that broke off is told no more once its files are deleted', async () => {
+  const { kept, clock, otherPage, broken, shown } = following();
+  await kept.add('Plan', new Blob(['1']));
+  otherPage.tasks.begin('copy', ['Plan']);
+  await broken();
+  expect(shown()).toEqual(['Plan']);
+  await removeFiles(kept.all() ?? [], kept);
+  await clock.advance(100);
+  expect(shown()).toEqual([]);
 });

@@ -51,9 +51,12 @@ function outsideActs({ id, name }: KeptFile, files: KeptFiles): readonly MenuEnt
 export async function removeFiles(all: readonly KeptFile[], files: KeptFiles) {
   const some = all.filter(file => !isRecorded(file, files));
   if (some.length === 0) return tell(texts.recordedNow);
-  const names = someNames(some.map(({ name }) => name));
-  const message = filled(texts.deleteFileQuestion, { name: names });
+  const names = some.map(({ name }) => name);
+  const message = filled(texts.deleteFileQuestion, { name: someNames(names) });
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
   if ((await ask({ message, answers, escape: 'keep' })) === 'keep') return;
-  if (!(await succeeds(files.remove(some.map(({ id }) => id))))) tell(texts.notDone);
+  const isDone = await succeeds(files.remove(some.map(({ id }) => id)));
+  // A copy of them that broke off can be made no more.
+  if (isDone) files.tasks.madeGood('copy', names);
+  else tell(texts.notDone);
 }
