@@ -1,3 +1,5 @@
+import { useRef } from 'preact/hooks';
+import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
 import { Acts } from '../desk/acts.tsx';
 import { SIGNS, Tool } from '../desk/tool.tsx';
 import { useChanges } from '../use-changes.ts';
@@ -35,7 +37,18 @@ interface TasksOfProps extends Omit<TaskRowsProps, 'tasks'> {
 /** The same at every moment. */
 export function TasksOf({ tasks, isMeant, ...rows }: TasksOfProps) {
   useChanges(tasks.onChange);
-  return <TaskRows tasks={tasks.all().filter(isMeant)} {...rows} />;
+  const places = useRef(new Set<string>());
+  return <TaskRows tasks={inPlaces(tasks.all().filter(isMeant), places.current)} {...rows} />;
+}
+
+/** A download that is tried again is a new one, but stays where the hand has found it. */
+function inPlaces(tasks: readonly Task[], places: Set<string>): readonly Task[] {
+  const isDownload = ({ kind }: Task) => kind === 'download';
+  const placeOf = ({ name }: Task) => [...places].indexOf(withoutDirectionMarks(name));
+  const downloads = tasks.filter(isDownload);
+  for (const { name } of downloads) places.add(withoutDirectionMarks(name));
+  downloads.sort((one, other) => placeOf(one) - placeOf(other));
+  return tasks.map(task => (isDownload(task) && downloads.shift()) || task);
 }
 
 function Row({ task, look, goOn }: RowLook & { readonly task: Task }) {
