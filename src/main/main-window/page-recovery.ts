@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { ERR_ABORTED } from '../../platform/page-loads.ts';
+import type { Page } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
 import { type Clock, settledStep } from '../../shared/timers.ts';
 import { localBuildTimeValue } from '../utils/build-names.ts';
@@ -25,6 +26,11 @@ interface PageRecoveryPorts {
 /** The page that stands in for the workspace's while that cannot be had. */
 export const offlinePageFile = (resources: string) => join(resources, 'offline.html');
 
+/** A failure is told by the page's own event. */
+export function loadFresh(page: Page, url: string) {
+  page.load(url, { headers: { 'Cache-Control': 'no-cache', Pragma: 'no-cache' } }).catch(() => {});
+}
+
 /** Brings the workspace's page back after it was lost, though never again and again. */
 export function pageRecovery(ports: PageRecoveryPorts) {
   const { appUrl, editorProtection, beforeReload, clock } = ports;
@@ -32,12 +38,7 @@ export function pageRecovery(ports: PageRecoveryPorts) {
   /** Of the automatic reloads; it outlives a replaced window. */
   let rendererReloadTimestamps: readonly number[] = [];
 
-  /** A failure is told by the page's own event. */
-  function load({ page }: Window) {
-    page
-      .load(appUrl, { headers: { 'Cache-Control': 'no-cache', Pragma: 'no-cache' } })
-      .catch(() => {});
-  }
+  const load = ({ page }: Window) => loadFresh(page, appUrl);
 
   function reloadMainContent(window: Window) {
     if (window.isDestroyed() || editorProtection.blockManagedEditorHostReload(window)) return;

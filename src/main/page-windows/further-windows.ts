@@ -9,7 +9,7 @@ import { type CurrentWindow, currentWindow } from '../main-window/current-window
 import { displayRefit } from '../main-window/display-refit.ts';
 import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../main-window/main-window-look.ts';
 import { stayInside } from '../main-window/navigation/stay-inside.ts';
-import { UNRESPONSIVE_RECOVERY_GRACE_MS } from '../main-window/page-recovery.ts';
+import { loadFresh, UNRESPONSIVE_RECOVERY_GRACE_MS } from '../main-window/page-recovery.ts';
 import { windowZoomFactor } from '../main-window/page-size.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
@@ -56,10 +56,7 @@ export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows
   function keepPage({ window, hearPage, after }: CurrentWindow, url: string) {
     const { page } = window;
     let lostAt = Number.NEGATIVE_INFINITY;
-    const load = () =>
-      page
-        .load(url, { headers: { 'Cache-Control': 'no-cache', Pragma: 'no-cache' } })
-        .catch(() => {});
+    const load = () => loadFresh(page, url);
     const hangs = settledStep({ after }, UNRESPONSIVE_RECOVERY_GRACE_MS, page.endProcess);
     hearPage('unresponsive', () => hangs.later());
     hearPage('responsive', hangs.cancel);
