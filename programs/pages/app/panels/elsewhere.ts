@@ -135,8 +135,9 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
         program.listDetachedWindows(),
         program.listPipWindows(),
       ]).catch(() => [[], []]);
-      for (const id of panels) out.set(id, { kind: 'panel', stood: null });
-      for (const id of small) out.set(id, { kind: 'small', stood: null });
+      // Nothing is answered behind a card.
+      for (const id of panels ?? []) out.set(id, { kind: 'panel', stood: null });
+      for (const id of small ?? []) out.set(id, { kind: 'small', stood: null });
       followStanding(hearStanding);
       addEventListener('focus', () => use(null));
       for (const { id, room } of desk.windows()) if (out.has(room)) desk.close(id);

@@ -129,7 +129,9 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     if (!isUnlocked || state.phase !== 'workspace') accountScreens.close();
     if (cover.stands()) drawCover(state);
     else drawState(state);
-    holdBesideKey(shell.view()?.screen === 'recovery-key' && !lockHasBegun());
+    // Its card may stand until the workspace has come, whose page would begin with nothing answered.
+    const isKeyShown = state.recoveryKey !== null && shell.view()?.screen === 'recovery-key';
+    holdBesideKey(isKeyShown && !lockHasBegun());
   }
 
   /** Further windows of the workspace would stand beside the key that its person asked for. */

@@ -354,6 +354,15 @@ it('keeps the pages back while the recovery key stands in their place', async ()
   expect(isHeld()).toBe(false);
 });
 
+it('lets the workspace begin while the confirmed recovery key still says that it is at work', async () => {
+  const rig = await cardRig(LOCKED, { arrives: false });
+  await rig.become(applicationState({ recoveryKey: 'AB', busy: true }));
+  expect(rig.gate.secretEntryHeld()).toBe(true);
+  await rig.become(OPEN);
+  expect(rig.shown()).toEqual(['recovery-key', 'shell']);
+  expect(rig.gate.secretEntryHeld()).toBe(false);
+});
+
 it('brings no window up while the program quits, unless the quit is called off', async () => {
   const rig = await cardRig(LOCKED);
   await rig.openWorkspace();
