@@ -222,7 +222,7 @@ export function exampleViews(
     'account-pin': account({ screen: 'change', change: { kind: 'pin' } }),
     'account-change': account({
       screen: 'change',
-      change: { kind: 'remove', name: COMPUTER.name },
+      change: { kind: 'remove', deviceId: COMPUTER.deviceId, name: COMPUTER.name },
     }),
     'account-delete': account({ screen: 'change', change: { kind: 'delete' } }),
     'account-export': account({ screen: 'change', change: { kind: 'export' } }),

@@ -2,7 +2,7 @@ import type { ComputerView, SignInView } from '../../shared/contracts/local-wind
 import { useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
-import { ComputerFacts } from '../parts/computer-facts.tsx';
+import { ComputerFacts, ComputerTimes } from '../parts/computer-facts.tsx';
 import { useEscape } from '../parts/escape.ts';
 import { Steps } from '../parts/progress.tsx';
 import { HeldUntil } from './held-until.tsx';
@@ -58,6 +58,7 @@ export function WayBackConfirm({ signIn }: { readonly signIn: SignInView }) {
   useEscape(() => act('pickWayBackComputer'));
   return (
     <Card title={chosen ? t('removeComputerTitle', { name: chosen.name }) : t('wayBackTitle')}>
+      <p>{chosen && <ComputerTimes computer={chosen} />}</p>
       <p>{t(chosen ? 'removeComputerBody' : 'wayBackGone')}</p>
       <div class="buttons">
         <Ask action="takeWayBack" look="primary" says="wayBackRemove" />

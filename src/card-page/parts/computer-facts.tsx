@@ -27,7 +27,21 @@ const LAST_USED = {
 /** A computer as the person may recognise it. */
 export function ComputerFacts({ computer }: ComputerFactsProps) {
   const { t, computerName } = useCard();
-  const { deviceId, name, platform, current = false, added, lastUsed } = computer;
+  const { deviceId, name, current = false } = computer;
+  return (
+    <div>
+      <strong id={deviceId}>
+        <bdi>{computerName(name)}</bdi>
+      </strong>
+      {current && <span class="mark">{t('computerThis')}</span>}
+      <ComputerTimes computer={computer} />
+    </div>
+  );
+}
+
+/** By them alone the person tells computers of the same name apart. */
+export function ComputerTimes({ computer: { platform, added, lastUsed } }: ComputerFactsProps) {
+  const { t } = useCard();
   const told = (moment: Moment | null, keys: Record<keyof typeof ADDED, UiKey>) =>
     moment && t(keys[moment.day ?? 'earlier'], { date: moment.date, time: moment.time });
   const facts = [
@@ -35,13 +49,5 @@ export function ComputerFacts({ computer }: ComputerFactsProps) {
     told(added, ADDED),
     told(lastUsed, LAST_USED),
   ];
-  return (
-    <div>
-      <strong id={deviceId}>
-        <bdi>{computerName(name)}</bdi>
-      </strong>
-      {current && <span class="mark">{t('computerThis')}</span>}
-      <small>{facts.filter(Boolean).join(' · ')}</small>
-    </div>
-  );
+  return <small>{facts.filter(Boolean).join(' · ')}</small>;
 }

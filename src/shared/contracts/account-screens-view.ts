@@ -53,20 +53,13 @@ export interface ComputerName {
   readonly name: string;
 }
 
-export interface AccountChange {
-  readonly kind:
-    | 'remove'
-    | 'keep-remove'
-    | 'rename'
-    | 'delete'
-    | 'delete-suspended'
-    | 'export'
-    | 'sign-in'
-    | 'pin'
-    | 'recovery-key';
-  readonly name?: string;
-  readonly way?: SignInWay;
-}
+/** What the person is asked to prove before it happens. */
+export type AccountChange =
+  | ({ readonly kind: 'remove' | 'keep-remove' | 'rename' } & ComputerName)
+  | { readonly kind: 'delete' | 'delete-suspended' | 'export' }
+  | { readonly kind: 'sign-in'; readonly way?: SignInWay }
+  /** With them this computer's workspace opens; the account knows nothing of them. */
+  | { readonly kind: 'pin' | 'recovery-key' };
 
 export interface AccountComputer extends ComputerName {
   readonly platform: 'windows' | 'macos';

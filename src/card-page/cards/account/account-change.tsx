@@ -4,6 +4,7 @@ import { WAY_NAME_KEYS } from '../../../shared/texts/sign-in-way-texts.ts';
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
+import { ComputerTimes } from '../../parts/computer-facts.tsx';
 import { NewPin } from '../../parts/new-pin.tsx';
 import { Proof } from '../../parts/proof.tsx';
 import { Tick } from '../documents-card.tsx';
@@ -69,12 +70,11 @@ export function ChangePin({ account }: AccountProps) {
 function useTitle({ change, freshStep, proofStep }: AccountProps['account']): string {
   const { t } = useCard();
   if (freshStep) return t('reauthTitle');
-  const { kind, name = '' } = change ?? {};
-  switch (kind) {
+  switch (change?.kind) {
     case 'remove':
-      return t('removeComputerTitle', { name });
+      return t('removeComputerTitle', { name: change.name });
     case 'keep-remove':
-      return t('deletionKeepAndRemove', { name });
+      return t('deletionKeepAndRemove', { name: change.name });
     case 'rename':
       return t('computerRename');
     case 'delete':
@@ -93,12 +93,19 @@ function useTitle({ change, freshStep, proofStep }: AccountProps['account']): st
 
 function ChangeBody({ account }: AccountProps) {
   const { t } = useCard();
-  const { change } = account;
+  const { change, computers } = account;
   const { privacyAddress: address } = BUILD_VALUES;
   switch (change?.kind) {
     case 'remove':
-    case 'keep-remove':
-      return <p>{t('removeComputerBody')}</p>;
+    case 'keep-remove': {
+      const computer = computers.find(({ deviceId }) => deviceId === change.deviceId);
+      return (
+        <>
+          <p>{computer && <ComputerTimes computer={computer} />}</p>
+          <p>{t('removeComputerBody')}</p>
+        </>
+      );
+    }
     case 'delete-suspended':
       return <p>{t('deletionWaitingSuspendedBody')}</p>;
     case 'rename':

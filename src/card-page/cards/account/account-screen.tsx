@@ -12,7 +12,7 @@ export interface AccountProps {
 
 /** Whoever changed something of a computer goes back to the list of them. */
 export function screenBehind({ change }: AccountCardView): 'account' | 'computers' {
-  return change?.name === undefined ? 'account' : 'computers';
+  return change && 'name' in change ? 'computers' : 'account';
 }
 
 /** Else whoever has several addresses would have to guess, or several accounts with the same one. */

@@ -1,22 +1,14 @@
 import type {
+  AccountChange,
   AccountSentence,
   ComputerName,
 } from '../../../shared/contracts/account-screens-view.ts';
-import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import type { AccountRefusal } from '../account/account-client.ts';
 import { DELETION_WORD } from '../account/service/account-codes.ts';
 import type { Deletion } from '../account/service/answers/account-answers.ts';
 import type { ScreensClient } from './account-reading.ts';
 import type { FormatDate } from './account-rows.ts';
 import { codeSentence, keepRemovalReason, removalRefusal } from './account-sentences.ts';
-
-/** What the person is asked to prove before it happens. */
-export type Change =
-  | ({ readonly kind: 'remove' | 'keep-remove' | 'rename' } & ComputerName)
-  | { readonly kind: 'delete' | 'delete-suspended' | 'export' }
-  | { readonly kind: 'sign-in'; readonly way?: SignInWay }
-  /** With them this computer's workspace opens; the account knows nothing of them. */
-  | { readonly kind: 'pin' | 'recovery-key' };
 
 /** How a step went, and what the person may do next because of it. */
 export interface StepEnd {
@@ -35,7 +27,7 @@ export interface ChangePorts {
   freshRefusal(): AccountSentence;
 }
 
-export async function carryOut(change: Change, ports: ChangePorts): Promise<StepEnd> {
+export async function carryOut(change: AccountChange, ports: ChangePorts): Promise<StepEnd> {
   const { client, formatDate } = ports;
   const refused = ({ code }: AccountRefusal): StepEnd =>
     code === 'fresh-sign-in-required' ? says(ports.freshRefusal()) : says(codeSentence(code));

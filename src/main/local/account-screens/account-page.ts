@@ -4,14 +4,14 @@ import type {
 } from '../../../shared/contracts/account-screens-view.ts';
 import type { CodedProblem } from '../../../shared/contracts/local-window-contract.ts';
 import { shownNameOf } from '../account/service/plain-words.ts';
-import { type Change, NOTHING_TO_SAY, type StepEnd } from './account-changes.ts';
+import { NOTHING_TO_SAY, type StepEnd } from './account-changes.ts';
 import { computerRows, deletionAskedBy, type FormatDate, noticeViews } from './account-rows.ts';
 import type { ScreenFlow } from './screen-flow.ts';
 
 /** What the person does on the account screens, beside what was read of the account. */
 export interface Page {
   readonly screen: AccountScreensView['screen'];
-  readonly change: Change | null;
+  readonly change: AccountChange | null;
   /** How the last step went. */
   readonly end: StepEnd;
   readonly pinError: CodedProblem | null;
@@ -72,7 +72,7 @@ export function pageView(
       screen === 'done' ? end.signInAgainAfter === true : deletion !== null && !signedInAfter,
     keepRemoveOffer: end.keepRemoveOffer ?? null,
     sentences: end.sentences,
-    change: change && shownChange(change),
+    change,
     pinError,
     ...offers,
     ...(inBrowser && { inBrowser }),
@@ -81,11 +81,4 @@ export function pageView(
     ...(screen === 'change' && pinHeldAt !== null && !ofSuspended && { freshStep: true }),
     ...(ofSuspended && { proofStep: pinHeldAt === null ? 'pin' : 'key', keyMadeThisRun }),
   });
-}
-
-/** Without the computer's id, which no card needs. */
-function shownChange(change: Change): AccountChange {
-  const { kind } = change;
-  if ('name' in change) return { kind, name: change.name };
-  return 'way' in change ? { kind, way: change.way } : { kind };
 }

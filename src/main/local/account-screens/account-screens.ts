@@ -1,11 +1,11 @@
 import { type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
 import { isAcceptableDeviceName } from '../../../shared/computer-names.ts';
+import type { AccountChange } from '../../../shared/contracts/account-screens-view.ts';
 import type { CodedProblem, SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import {
-  type Change,
   type ChangePorts,
   carryOut,
   keepAccount,
@@ -50,7 +50,12 @@ export type AccountScreens = ReturnType<typeof createAccountScreens>;
 const HELD_PIN_PROOF_MS = 60_000;
 /** The service takes a sign-in as fresh for about this long. */
 const FRESH_SIGN_IN_MAX_AGE_MS = 120_000;
-const FRESH_CHANGES: readonly Change['kind'][] = ['remove', 'keep-remove', 'delete', 'export'];
+const FRESH_CHANGES: readonly AccountChange['kind'][] = [
+  'remove',
+  'keep-remove',
+  'delete',
+  'export',
+];
 
 /** The screens about the person's account, above the open workspace. False: nothing happened. */
 export function createAccountScreens(ports: AccountScreensPorts) {
@@ -74,7 +79,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
     };
   }
 
-  function carryOutHere(change: Change): Promise<StepEnd> {
+  function carryOutHere(change: AccountChange): Promise<StepEnd> {
     const mine = flow.opening;
     return carryOut(change, {
       client: ports.accountClient(),
@@ -105,7 +110,7 @@ export function createAccountScreens(ports: AccountScreensPorts) {
   }
 
   /** The change whose PIN waits for its second proof. One that waited too long is asked for again. */
-  function provedByPin(): Change | null {
+  function provedByPin(): AccountChange | null {
     const { change, pinHeldAt } = flow.page;
     if (!isFree() || change === null || pinHeldAt === null) return null;
     if (clock.elapsed() - pinHeldAt <= HELD_PIN_PROOF_MS) return change;

@@ -1,5 +1,6 @@
+import type { AccountChange } from '../../../shared/contracts/account-screens-view.ts';
 import type { AccountScreen } from '../windows/controller-ports.ts';
-import { type Change, type StepEnd, says } from './account-changes.ts';
+import { type StepEnd, says } from './account-changes.ts';
 import { ACCOUNT_PAGE, type Page } from './account-page.ts';
 import {
   type AccountReading,
@@ -36,11 +37,11 @@ export function screenFlow({
     return true;
   }
 
-  function choose(change: Change): true {
+  function choose(change: AccountChange): true {
     return show({ ...ACCOUNT_PAGE, screen: 'change', change });
   }
 
-  function finish(end: StepEnd, change: Change | null = null): true {
+  function finish(end: StepEnd, change: AccountChange | null = null): true {
     return show({ ...ACCOUNT_PAGE, screen: 'done', end, change });
   }
 
@@ -137,7 +138,7 @@ export function screenFlow({
     load,
     /** Carries the step out, reads the account anew and tells how it went, or shows the next screen. */
     async run(
-      change: Change | null,
+      change: AccountChange | null,
       step: () => Promise<StepEnd>,
       next: AccountScreen = change && 'deviceId' in change ? 'computers' : 'account',
     ) {

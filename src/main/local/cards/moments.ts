@@ -9,10 +9,12 @@ export function momentOf(iso: unknown, nowMs: number, language: InterfaceLanguag
   const today = new Date(nowMs);
   const yesterday = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 1);
   const day = sameDay(time, today) ? 'today' : sameDay(time, yesterday) ? 'yesterday' : null;
+  const hour = formatted(time, language, { timeStyle: 'short' }) ?? String(iso).slice(11, 16);
   return Object.freeze({
     day,
     date: dayText(iso, language),
-    time: formatted(time, language, { timeStyle: 'short' }) ?? String(iso).slice(11, 16),
+    // In Arabic a line may end before the half of the day.
+    time: hour.replace(' ', '\u00a0'),
   });
 }
 

@@ -111,7 +111,11 @@ describe('a change', () => {
     await opened('computers');
     expect(screens.removeComputer(HERE)).toBe(false);
     expect(screens.removeComputer(OTHER)).toBe(true);
-    expect(screens.view()?.change).toEqual({ kind: 'remove', name: 'Studio' });
+    expect(screens.view()?.change).toEqual({
+      kind: 'remove',
+      deviceId: OTHER,
+      name: 'Studio',
+    });
     expect(await screens.confirmPin('0000')).toBe(true);
     expect(screens.view()).toMatchObject({
       screen: 'change',
