@@ -1,6 +1,16 @@
 import { randomBytes } from 'node:crypto';
 import { constants, mkdirSync } from 'node:fs';
-import { copyFile, link, lstat, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import {
+  copyFile,
+  link,
+  lstat,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  writeFile,
+} from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { codeOf } from './coded-error.ts';
 import { systemClock, wait } from './timers.ts';
@@ -33,7 +43,7 @@ export async function writeFileAtomic(
   const folder = dirname(target);
   const temporary = join(folder, temporaryName(basename(target)));
   try {
-    await writeNewFile(temporary, data, mode);
+    await writeFile(temporary, data, { flag: 'wx', mode, flush: true });
     await beforePublish?.(temporary);
     if (noReplace) await publishWithoutReplacing(temporary, target, platform);
     else await renameWhenFree(temporary, target, platform);
@@ -187,16 +197,6 @@ function temporaryName(baseName: string): string {
 function isTemporaryNameOf(baseName: string, name: string): boolean {
   const start = `.${baseName}.`;
   return name.startsWith(start) && /^[0-9a-f]{16}\.tmp$/.test(name.slice(start.length));
-}
-
-async function writeNewFile(path: string, data: string | Uint8Array, mode: number): Promise<void> {
-  const handle = await open(path, 'wx', mode);
-  try {
-    await handle.writeFile(data);
-    await handle.sync();
-  } finally {
-    await handle.close();
-  }
 }
 
 async function copyWithoutReplacing(source: string, target: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { type FileHandle, lstat, open, readdir, rm, rmdir } from 'node:fs/promises';
+import { type FileHandle, lstat, open, readdir, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   AtomicTargetExistsError,
@@ -133,13 +133,7 @@ export function workingFolders(root: string) {
       await makeFolderDurably(folder);
       const unfinished = join(folder, unfinishedName());
       try {
-        const file = await open(unfinished, 'wx', 0o600);
-        try {
-          for await (const piece of content) await file.writeFile(piece);
-          await file.sync();
-        } finally {
-          await file.close();
-        }
+        await writeFile(unfinished, content, { flag: 'wx', mode: 0o600, flush: true });
         await renameWhenFree(unfinished, pathOf(place));
         await flushFolder(folder);
       } catch (error) {

@@ -53,8 +53,7 @@ export function fileStore(
   async function empty(mark: string) {
     const unfinished = unfinishedPath();
     try {
-      const file = await open(unfinished, 'wx', 0o600);
-      await file.close();
+      await writeFile(unfinished, '', { flag: 'wx', mode: 0o600 });
       await renameWhenFree(unfinished, mark);
     } catch {
       // Not even a place for a name: the room counts more than the mark.

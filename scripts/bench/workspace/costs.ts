@@ -5,12 +5,6 @@ export interface Cost {
   readonly diskMs: number;
 }
 
-export async function timeOf(work: () => unknown): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
 /** A line for each piece of work, with a column for each workspace. */
 export function printCosts(workspaces: Readonly<Record<string, readonly Cost[]>>): void {
   const names = new Set(Object.values(workspaces).flatMap(costs => costs.map(({ name }) => name)));

@@ -2,8 +2,7 @@ import { execFile } from 'node:child_process';
 import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { median } from '../../measure.ts';
-import { timeOf } from './costs.ts';
+import { median, msOf } from '../../measure.ts';
 
 const run = promisify(execFile);
 
@@ -12,7 +11,7 @@ export async function copyMs(folder: string): Promise<number> {
   const copy = `${folder}.copy`;
   await settle(folder);
   try {
-    return await timeOf(async () => {
+    return await msOf(async () => {
       await run('cp', ['--recursive', folder, copy]);
       await settle(copy);
     });
@@ -29,7 +28,7 @@ export async function saveMs(folder: string, bytes: number): Promise<number> {
     const times: number[] = [];
     for (let save = 0; save < 21; save += 1) {
       times.push(
-        await timeOf(async () => {
+        await msOf(async () => {
           await file.write(Buffer.alloc(bytes, save));
           await file.sync();
         }),

@@ -6,7 +6,8 @@ import { workerEngine } from '../../../src/main/local/engine/engine-facade.ts';
 import { engineWorkerEntry } from '../../../src/main/local/engine/engine-worker-client.ts';
 import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
 import { deriveLocalKey } from '../../../src/main/local/vault/purpose-keys.ts';
-import { type Cost, timeOf } from './costs.ts';
+import { msOf } from '../../measure.ts';
+import type { Cost } from './costs.ts';
 import { copyMs, settle } from './disk.ts';
 import { LAYOUT, type MadeWorkspace } from './made-workspace.ts';
 
@@ -23,7 +24,7 @@ export async function engineCosts(workspace: MadeWorkspace): Promise<readonly Co
     // Before and after, since the disk does other things too.
     const before = await copyMs(dirname(root));
     await settle(folder);
-    const ms = await timeOf(work);
+    const ms = await msOf(work);
     costs.push({ name, ms, diskMs: (before + (await copyMs(dirname(root)))) / 2 });
   };
   try {

@@ -18,8 +18,8 @@ import {
   LOOPBACK_ADDRESS,
   secretHeaderValue,
 } from '../../../src/shared/contracts/local-constants.ts';
-import { median } from '../../measure.ts';
-import { type Cost, timeOf } from './costs.ts';
+import { median, msOf } from '../../measure.ts';
+import type { Cost } from './costs.ts';
 import { saveMs } from './disk.ts';
 import { LAYOUT, type MadeWorkspace } from './made-workspace.ts';
 
@@ -59,15 +59,15 @@ export async function programCosts(workspace: MadeWorkspace): Promise<readonly C
   });
   const diskMs = await saveMs(folder, NOTE.length);
   try {
-    const startMs = await timeOf(() => supervisor.start());
+    const startMs = await msOf(() => supervisor.start());
     const saves: number[] = [];
     const locks: number[] = [];
     const files: number[] = [];
     for (let run = 0; run < RUNS; run += 1) {
       const page = await openPage(channel, backend);
-      saves.push(await timeOf(page.saveNote));
-      files.push(await timeOf(page.addFile));
-      locks.push(await timeOf(() => channel.lock('request')));
+      saves.push(await msOf(page.saveNote));
+      files.push(await msOf(page.addFile));
+      locks.push(await msOf(() => channel.lock('request')));
     }
     return [
       { name: 'start', ms: startMs, diskMs },

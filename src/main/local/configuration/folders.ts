@@ -34,8 +34,6 @@ export function localApplicationProfile({
   return Object.freeze({ userData, logs: join(userData, 'logs') });
 }
 
-export type LocalDataFolders = ReturnType<typeof localDataFolders>;
-
 export function localDataFolders(userData: string, platform: NodeJS.Platform) {
   const { join } = pathRules(platform);
   return Object.freeze({

@@ -1,13 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import {
-  closeSync,
-  fsyncSync,
-  lstatSync,
-  openSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { lstatSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
 import { sameSecret } from '../../../shared/secret-bytes.ts';
@@ -97,11 +89,7 @@ function standsAt(path: string) {
 }
 
 function writeFlushed(path: string, flag: 'w' | 'wx', value: object) {
-  const file = openSync(path, flag, 0o600);
-  try {
-    writeFileSync(file, JSON.stringify(value));
-    fsyncSync(file);
-  } finally {
-    closeSync(file);
-  }
+  // As a text it would not be flushed.
+  const bytes = Buffer.from(JSON.stringify(value));
+  writeFileSync(path, bytes, { flag, mode: 0o600, flush: true });
 }

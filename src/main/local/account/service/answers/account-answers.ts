@@ -80,8 +80,6 @@ export function readDeviceRemovedAnswer(body: unknown): true | null {
   return readRecord(body, { removed: oneOf([true]) }, { accountRemoved: oneOf([true]) }) && true;
 }
 
-export type AccountExport = NonNullable<ReturnType<typeof parseExport>>;
-
 /** The person's copy is the whole answer, written for people to read. */
 export function parseExport(body: unknown) {
   const read = readRecord(body, {
