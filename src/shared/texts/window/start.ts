@@ -128,9 +128,9 @@ export const START_TEXTS = {
     'يبقى رمز PIN ومفتاح الاسترداد كما كانا قبل الاستعادة.',
   ),
   restoredElsewhere: p(
-    'במחשב הזה צריך לחבר שוב את הדואר ואת הענן.',
-    'On this computer mail and cloud need to be connected again.',
-    'على هذا الحاسوب يجب ربط البريد والسحابة من جديد.',
+    'אם דואר או ענן היו מחוברים, צריך לחבר אותם שוב במחשב הזה.',
+    'If mail or cloud was connected, it needs to be connected again on this computer.',
+    'إذا كان البريد أو السحابة مربوطًا، فيجب ربطه من جديد على هذا الحاسوب.',
   ),
   damagedFiles: p(
     'קבצים פגומים: {n}. ייתכן שבגיבוי קודם הם עדיין שלמים.',

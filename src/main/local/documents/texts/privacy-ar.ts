@@ -2,7 +2,7 @@
 export const PRIVACY_AR = `# Kelvora: إشعار الخصوصية
 
 - **التطبيق:** Kelvora
-- **المسؤول:** صانعو Kelvora ("نحن")
+- **المسؤول:** Brellwick، صانعو Kelvora ("نحن")
 - **الإصدار:** local-1-0
 - **سارٍ منذ:** 1 يناير 2027
 

@@ -1,7 +1,7 @@
 export const PRIVACY_EN = `# Kelvora: privacy notice
 
 - **Application:** Kelvora
-- **Responsible:** the makers of Kelvora ("we")
+- **Responsible:** Brellwick, the makers of Kelvora ("we")
 - **Version:** local-1-0
 - **In force from:** 1 January 2027
 

@@ -2,7 +2,7 @@
 export const PRIVACY_HE = `# Kelvora: הודעת פרטיות
 
 - **היישום:** Kelvora
-- **האחראים:** יוצרי Kelvora ("אנחנו")
+- **האחראים:** Brellwick, יוצרי Kelvora ("אנחנו")
 - **גרסה:** local-1-0
 - **בתוקף מיום:** 1 בינואר 2027
 

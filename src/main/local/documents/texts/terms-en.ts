@@ -1,7 +1,7 @@
 export const TERMS_EN = `# Kelvora: terms of use
 
 - **Application:** Kelvora, for one person on their own computer
-- **Provided by:** the makers of Kelvora ("we")
+- **Provided by:** Brellwick, the makers of Kelvora ("we")
 - **Version:** local-1-0
 - **In force from:** 1 January 2027
 - **Minimum age:** 18
