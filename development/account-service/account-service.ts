@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { SERVICE_REFUSAL_STATUS } from '../../src/main/local/account/service/account-codes.ts';
 import { serialQueue } from '../../src/shared/queues.ts';
+import { readUpTo } from '../../src/shared/read-up-to.ts';
 import { isRecord, parseJson } from '../../src/shared/strict-read.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { openBook } from '../book.ts';
@@ -103,7 +104,9 @@ export async function openAccountService({
     response.setHeader('date', new Date(now()).toUTCString());
     response.setHeader('dpop-nonce', proofs.nonce());
     try {
-      const bytes = await bodyOf(request);
+      const bytes = await readUpTo(MOST_BODY_BYTES, request, () => {
+        throw new Refusal('body-too-large');
+      });
       const done = await queue.run(async () => {
         try {
           return answerOf(request, bytes);
@@ -141,17 +144,6 @@ export async function openAccountService({
 type Answer = (RouteAnswer & OtherAnswer) | 'silence' | 'lost';
 
 const MOST_BODY_BYTES = 65_536;
-
-async function bodyOf(request: IncomingMessage): Promise<Uint8Array> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of request) {
-    size += chunk.length;
-    insist(size <= MOST_BODY_BYTES, 'body-too-large');
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks);
-}
 
 /** The JSON object that the request brings, or null when it brings nothing. */
 function jsonOf({ headers }: IncomingMessage, body: Uint8Array): object | null {

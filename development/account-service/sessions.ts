@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { randomText } from '../../src/main/local/account/browser/random-text.ts';
 import type { SessionCredentials } from '../../src/main/local/account/service/answers/session-answers.ts';
 import { sha256b64url } from '../../src/main/local/account/service/encoding.ts';
 import { ACCOUNT_TOKEN_PREFIXES } from '../../src/shared/build-values.ts';
+import { randomText } from '../../src/shared/secret-bytes.ts';
 import type { AccountEntry, ComputerEntry } from './account-book.ts';
 import { insist, Refusal } from './refusal.ts';
 

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { readUpTo } from '../../src/shared/read-up-to.ts';
 import { parseJson } from '../../src/shared/strict-read.ts';
 
 /** Ends a request with this status and code; any other error is a fault of ours. */
@@ -34,14 +35,10 @@ export const PRIVATE = Object.freeze({
 });
 
 export async function readJson(request: IncomingMessage, mostBytes: number): Promise<unknown> {
-  const chunks: Buffer[] = [];
-  let length = 0;
-  for await (const chunk of request) {
-    length += chunk.length;
-    if (length > mostBytes) throw new RequestError(413);
-    chunks.push(chunk);
-  }
-  const value = parseJson(Buffer.concat(chunks));
+  const body = await readUpTo(mostBytes, request, () => {
+    throw new RequestError(413);
+  });
+  const value = parseJson(body);
   if (value === undefined) throw new RequestError(400);
   return value;
 }

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import {
   type AccountAsk,
   type AccountOp,
@@ -6,6 +5,7 @@ import {
   type BackendRefusalCode,
   LOCAL_SIGN_IN_AUDIENCE,
 } from '../../../src/shared/contracts/account-messages.ts';
+import { randomText } from '../../../src/shared/secret-bytes.ts';
 import { isServiceOrigin } from '../../../src/shared/service-origin.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { PersonKeeper } from './person.ts';
@@ -76,7 +76,7 @@ export function accounts({
     async challenge() {
       // No key stands behind the thumbprint: the statement comes straight to this program, and the
       // two values only tie it to this one challenge.
-      const made = { windowJkt: randomName(), requestId: randomName() };
+      const made = { windowJkt: randomText(), requestId: randomText() };
       challenge.hold(made, CHALLENGE_SECONDS);
       return { audience: LOCAL_SIGN_IN_AUDIENCE, ...made, expiresInSeconds: CHALLENGE_SECONDS };
     },
@@ -95,7 +95,7 @@ export function accounts({
       if (typeof stated === 'string') return stated;
       const { accountId, deviceId, sinceSignIn } = stated;
       if (!bound) {
-        const pendingId = randomName();
+        const pendingId = randomText();
         pending.hold({ ...stated, id: pendingId, issuer }, CONFIRMATION_SECONDS);
         const expiresInSeconds = CONFIRMATION_SECONDS;
         return { outcome: 'pending', pendingId, accountId, deviceId, expiresInSeconds };
@@ -147,10 +147,6 @@ export function accounts({
       return { revoked: await sessions.endAll() };
     },
   });
-}
-
-function randomName(): string {
-  return randomBytes(32).toString('base64url');
 }
 
 /** Holds one value for a while, to be taken once. */

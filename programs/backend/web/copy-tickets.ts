@@ -1,9 +1,9 @@
-import { randomBytes } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import {
   COPY_TICKET_STATUS,
   COPY_TO_THIS_COMPUTER_LIMITS,
 } from '../../../src/shared/contracts/copy-to-this-computer.ts';
+import { randomText } from '../../../src/shared/secret-bytes.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { CopyTicket } from '../../shared/copy-tickets.ts';
 import { type FileStore, type StoredFile, withFile } from '../../shared/files/file-store.ts';
@@ -74,7 +74,7 @@ export function copyTickets(files: FileStore, clock: Clock) {
       const issued: CopyTicket[] = [];
       for (const id of ids) {
         const size = await lengthOf(files, id);
-        const ticket = randomBytes(32).toString('base64url');
+        const ticket = randomText();
         tickets.set(ticket, { batch, id, size });
         issued.push({ ticket, size });
       }

@@ -1,3 +1,4 @@
+import { readUpTo } from '../../../shared/read-up-to.ts';
 import {
   asRadioFailure,
   type RadioFailureCode,
@@ -21,7 +22,7 @@ export async function readRadioBodyCapped(
   try {
     if (declaresMoreThan(maxBytes, response)) refuse(tooLargeCode, 'declared body too large');
     return await raceRadioDeadline(
-      readAll(response.body, maxBytes, tooLargeCode),
+      readUpTo(maxBytes, response.body, () => refuse(tooLargeCode, 'body too large')),
       limits,
       'body read timed out',
     );
@@ -36,19 +37,4 @@ function declaresMoreThan(maxBytes: number, { headers }: RadioResponse): boolean
   const declared = headerValue(headers, 'content-length')?.trim();
   if (!declared) return false;
   return !/^\d{1,15}$/.test(declared) || Number(declared) > maxBytes;
-}
-
-async function readAll(
-  body: RadioResponse['body'],
-  maxBytes: number,
-  tooLargeCode: RadioFailureCode,
-): Promise<Uint8Array> {
-  const chunks: Uint8Array[] = [];
-  let total = 0;
-  for await (const chunk of body) {
-    total += chunk.length;
-    if (total > maxBytes) refuse(tooLargeCode, 'body too large');
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks, total);
 }

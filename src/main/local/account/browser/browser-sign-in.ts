@@ -1,4 +1,5 @@
 import { refused } from '../../../../shared/coded-error.ts';
+import { randomText } from '../../../../shared/secret-bytes.ts';
 import { type Fields, text } from '../../../../shared/strict-read.ts';
 import { systemClock } from '../../../../shared/timers.ts';
 import { DOOR_F_PROMPT } from '../account-build.ts';
@@ -6,7 +7,6 @@ import type { AccountSettings, DoorFClient } from '../account-settings.ts';
 import { isThumbprint } from '../service/text-forms.ts';
 import { deviceKeyNonce } from './device-key-nonce.ts';
 import { isGuid, ownClaimsOf } from './id-token.ts';
-import { randomText } from './random-text.ts';
 import type { BrowserSignInResult } from './sign-in-results.ts';
 import { type BrowserSignInOptions, signInThrough } from './sign-in-round.ts';
 

@@ -1,5 +1,5 @@
+import { randomText } from '../../../../shared/secret-bytes.ts';
 import { sha256b64url } from '../service/encoding.ts';
-import { randomText } from './random-text.ts';
 
 /**
  * Proves that whoever exchanges a code also asked for it. The verifier goes out only with the exchange;

@@ -1,5 +1,6 @@
 import { type Refusal, refused } from '../../../../shared/coded-error.ts';
 import { safely, succeeds } from '../../../../shared/guarded.ts';
+import { randomText } from '../../../../shared/secret-bytes.ts';
 import type { Fields } from '../../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
 import type { AccountSettings, SignInPrompt } from '../account-settings.ts';
@@ -13,7 +14,6 @@ import { exchangeCode } from './exchange-code.ts';
 import { freshAuthentication } from './id-token.ts';
 import { openLoopbackReturn, type ReturnOutcome } from './loopback-return.ts';
 import { pkcePair } from './pkce-pair.ts';
-import { randomText } from './random-text.ts';
 import { currentShellLanguage } from './return-shell.ts';
 import type { Authentication, BrowserSignInCode, SignInSteps } from './sign-in-results.ts';
 

@@ -1,3 +1,4 @@
+import { randomText } from '../../../../shared/secret-bytes.ts';
 import type { Fields } from '../../../../shared/strict-read.ts';
 import { type Clock, systemClock, within } from '../../../../shared/timers.ts';
 import type { ReturnAddressHost } from '../../account/account-settings.ts';
@@ -13,7 +14,6 @@ import {
   type ReturnOutcome,
 } from '../../account/browser/loopback-return.ts';
 import { pkcePair } from '../../account/browser/pkce-pair.ts';
-import { randomText } from '../../account/browser/random-text.ts';
 import type { LoopbackReturnOptions } from '../../account/browser/return-options.ts';
 import {
   type AccountHttpTransport,

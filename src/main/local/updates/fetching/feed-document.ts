@@ -1,3 +1,4 @@
+import { readUpTo } from '../../../../shared/read-up-to.ts';
 import { LocalUpdateError } from '../update-error.ts';
 import { downloadFailed, type TransferOptions, transfer, type UpdateFetch } from './transfer.ts';
 
@@ -14,18 +15,11 @@ export function fetchManifestBytes(
   } as const;
   return transfer(fetchImpl, url, request, async ({ status, declaredLength, body }) => {
     if (status !== 200) throw downloadFailed(`manifest-status-${status}`);
-    if (declaredLength > maxBytes) throw tooLarge();
-    const document: Uint8Array[] = [];
-    let length = 0;
-    for await (const piece of body) {
-      length += piece.length;
-      if (length > maxBytes) throw tooLarge();
-      document.push(piece);
-    }
-    return Buffer.concat(document);
+    if (declaredLength > maxBytes) refuseSize();
+    return readUpTo(maxBytes, body, refuseSize);
   });
 }
 
-function tooLarge(): LocalUpdateError {
-  return new LocalUpdateError('LOCAL_UPDATE_ENVELOPE_TOO_LARGE');
+function refuseSize(): never {
+  throw new LocalUpdateError('LOCAL_UPDATE_ENVELOPE_TOO_LARGE');
 }
