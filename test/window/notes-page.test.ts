@@ -286,3 +286,20 @@ test('whoever tabbed back to a note and looks into another room writes on in the
   await choose('Notes');
   await expect.poll(written).toBe(0);
 });
+
+test('down from the beginning of a long Hebrew line the cursor comes to that of each further one', async () => {
+  const long = 'בשנת 1881 עלו לארץ אנשי ביל"ו, והקימו את גדרה וראשון לציון. '.repeat(4);
+  await page.run(`document.querySelectorAll('textarea')[2].focus();
+    document.execCommand('selectAll');
+    document.execCommand('insertText', false, ${JSON.stringify(`${long}\nשלום`)})`);
+  await keyboardIn(window);
+  xdotool('key', 'ctrl+Home');
+  const caret = async () => Number(await page.value('document.activeElement.selectionStart'));
+  for (let at = 0; at < long.length; ) {
+    const before = at;
+    xdotool('key', 'Down');
+    await expect.poll(caret).toBeGreaterThan(before);
+    at = await caret();
+    expect(`${long}\n`[at - 1]).toMatch(/\s/);
+  }
+});
