@@ -171,7 +171,9 @@ test('a page is printed as the person says in the dialog, or not at all', async 
   const answer = (key: string, ...choices: string[]) =>
     answered(page.print({ landscape: true }), key, ...choices);
   expect(await answer('Escape')).toBe('cancelled');
-  expect(await answer('Return')).toBe('printed');
+  // In the field for the file, whose ending comes back.
+  const withoutEnding = ['alt+f', 'End', 'BackSpace', 'BackSpace', 'BackSpace', 'BackSpace'];
+  expect(await answer('Return', ...withoutEnding)).toBe('printed');
   expect(execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' })).toMatch(/One\s+Two\s+Three/);
   rmSync(file);
   expect(await answer('Return', ...TO_PAGES, '2', 'Tab', '3', 'Tab', '2')).toBe('printed');

@@ -23,6 +23,13 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
             browse.clicked.disconnect()
             browse.clicked.connect(self._choose_file)
 
+    def accept(self):
+        """Another name may have been typed over the ending, without which nothing opens the file."""
+        path = self.path.text() if self.path is not None else ""
+        if path and not path.lower().endswith(".pdf"):
+            self.path.setText(f"{path}.pdf")
+        super().accept()
+
     def _choose_file(self):
         chooser = FileDialog(self, texts["saveAs"], self.path.text())
         chooser.setAcceptMode(Dialog.AcceptMode.AcceptSave)
