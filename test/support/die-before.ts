@@ -21,4 +21,14 @@ export function dieBefore(number: number): () => number {
   return () => changes;
 }
 
-const CHANGES = ['open', 'mkdir', 'link', 'rename', 'rm', 'unlink', 'rmdir', 'copyFile'] as const;
+const CHANGES = [
+  'open',
+  'writeFile',
+  'mkdir',
+  'link',
+  'rename',
+  'rm',
+  'unlink',
+  'rmdir',
+  'copyFile',
+] as const;
