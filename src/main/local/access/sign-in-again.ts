@@ -27,6 +27,11 @@ export function signInAgain(core: AccessCore, bond: BoundAccount, waits: Account
     );
   }
 
+  function forgetPreviousDevice() {
+    memory.previousDeviceId = null;
+    notices.delete('previous-device');
+  }
+
   async function reconnect(
     lockBegan: () => boolean,
   ): Promise<{ readonly ok: true; readonly value: Reconnected } | Refusal> {
@@ -93,9 +98,16 @@ export function signInAgain(core: AccessCore, bond: BoundAccount, waits: Account
         if (previousDeviceId === null) return refuse('LOCAL_ACCESS_NOT_NOW');
         const removed = await waits.inBrowser(() => account.removeDevice(previousDeviceId));
         if (!removed.ok && removed.code !== 'not-found') return removed;
-        memory.previousDeviceId = null;
-        notices.delete('previous-device');
+        forgetPreviousDevice();
         return DONE;
       }),
+
+    /** The person may have removed it from the list, here or elsewhere. */
+    accountHas(deviceIds: readonly string[]) {
+      const { previousDeviceId } = memory;
+      if (previousDeviceId === null || deviceIds.includes(previousDeviceId)) return;
+      forgetPreviousDevice();
+      tell();
+    },
   });
 }

@@ -32,6 +32,7 @@ type Asked = Pick<
   | 'boundEmail'
   | 'removalOffered'
   | 'sendDocumentAcceptances'
+  | 'accountHas'
 >;
 
 export interface AccountScreensPorts extends Asked, Pick<ChangePorts, 'saveExport' | 'formatDate'> {

@@ -19,8 +19,12 @@ export type ScreenFlow = ReturnType<typeof screenFlow>;
 export function screenFlow({
   accountClient: client,
   sendDocumentAcceptances,
+  accountHas,
   onChange,
-}: Pick<AccountScreensPorts, 'accountClient' | 'sendDocumentAcceptances' | 'onChange'>) {
+}: Pick<
+  AccountScreensPorts,
+  'accountClient' | 'sendDocumentAcceptances' | 'accountHas' | 'onChange'
+>) {
   let opening: object | null = null;
   let page = ACCOUNT_PAGE;
   let reading = NOT_READ;
@@ -71,6 +75,8 @@ export function screenFlow({
       ),
     );
     reading = newest ?? reading;
+    // One of them is this one, or they could not be read.
+    if (newest?.computers.length) accountHas(newest.computers.map(({ deviceId }) => deviceId));
     return newest;
   }
 

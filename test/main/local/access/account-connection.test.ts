@@ -18,6 +18,7 @@ describe('signing in again', () => {
     });
     expect(standing(made)).toEqual(OPEN);
 
+    access.accountHas(['earlier', 'this']);
     made.refusals.set('account.removeDevice', 'offline');
     expect(await access.removePreviousDevice()).toMatchObject({ code: 'offline' });
     // Another computer of the account removed it meanwhile.
@@ -25,6 +26,13 @@ describe('signing in again', () => {
     expect(await access.removePreviousDevice()).toMatchObject({ ok: true });
     expect(access.snapshot()).toMatchObject({ notices: [], previousDeviceId: null });
     expect(await access.signInAgain(PIN)).toMatchObject({ code: 'LOCAL_ACCESS_NOT_NOW' });
+  });
+
+  it('offers to remove no earlier registration that the account has no more', async () => {
+    const { access } = await rigIn('unlocked');
+    await access.signInAgain(PIN);
+    access.accountHas(['this']);
+    expect(access.snapshot()).toMatchObject({ notices: [], previousDeviceId: null });
   });
 
   it.each([

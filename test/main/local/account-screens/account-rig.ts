@@ -150,6 +150,7 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
     recoveryKeyMadeInThisRun: () => false,
     removalOffered: () => false,
     sendDocumentAcceptances: async () => {},
+    accountHas: () => {},
     async saveExport(_, fileName) {
       asked.push(fileName);
       return 'saved';

@@ -107,7 +107,8 @@ describe('the screens', () => {
 
 describe('a change', () => {
   it('is carried out once the PIN proves it, and no other way', async () => {
-    const { asked, screens, opened } = rig();
+    const known: (readonly string[])[] = [];
+    const { asked, screens, opened } = rig({ accountHas: ids => void known.push(ids) });
     await opened('computers');
     expect(screens.removeComputer(HERE)).toBe(false);
     expect(screens.removeComputer(OTHER)).toBe(true);
@@ -130,6 +131,7 @@ describe('a change', () => {
       sentences: [{ key: 'removeComputerDone', name: 'Studio' }],
       computers: [{ name: 'Desk' }],
     });
+    expect(known.at(-1)).toEqual([HERE]);
   });
 
   it('that shows by itself says nothing', async () => {

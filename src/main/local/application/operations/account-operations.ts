@@ -20,6 +20,8 @@ export function accountOperations(
 
   return Object.freeze({
     accountClient: () => made.workspace?.client ?? null,
+    /** These computers, as the account screens have just read them. */
+    accountHas: (deviceIds: readonly string[]) => made.access?.accountHas(deviceIds),
     accountSuspended: () => notices().includes('account-suspended'),
     boundEmail: () => store.current().access?.boundEmail ?? null,
     /**
