@@ -178,8 +178,10 @@ export const isInstant: Guard<string> = (value): value is string => {
   return !Number.isNaN(time) && new Date(time).toISOString() === value;
 };
 
+export const isBytes: Guard<Uint8Array> = value => value instanceof Uint8Array;
+
 export function bytesOf(length: number): Guard<Uint8Array> {
-  return (value): value is Uint8Array => value instanceof Uint8Array && value.length === length;
+  return (value): value is Uint8Array => isBytes(value) && value.length === length;
 }
 
 /** Lower-case hexadecimal of exactly so many bytes. */

@@ -4,13 +4,13 @@ import {
   readArchiveSummary,
 } from '../../../src/shared/contracts/engine-results.ts';
 import { isCount } from '../../../src/shared/contracts/engine-work.ts';
-import { safely } from '../../../src/shared/guarded.ts';
 import {
   type Guarded,
   isBoolean,
   isRecord,
   listOf,
   oneOf,
+  parseJson,
   readMembers,
   record,
   text,
@@ -62,7 +62,7 @@ export async function readArchive(
   for await (const { kind, body, at } of readFrames(archive, key)) {
     await goOn();
     if (kind === FRAME.entry) {
-      const entry = jsonOf(body);
+      const entry = parseJson(body);
       if (!isEntry(entry)) throw archiveInvalid();
       count.entry(entry);
       onEntry?.(entry);
@@ -118,7 +118,7 @@ export async function readSummary(archive: OpenArchive, key: Uint8Array): Promis
 }
 
 function summaryOf(kind: number, body: Buffer): FullSummary {
-  const value = jsonOf(body);
+  const value = parseJson(body);
   const summary = readArchiveSummary(value);
   const more = readMembers(value, {}, { linkedFiles: isCount });
   if (kind !== FRAME.summary || !summary || !more || !isRecord(value)) throw archiveInvalid();
@@ -129,8 +129,4 @@ function summaryOf(kind: number, body: Buffer): FullSummary {
       ? 'LOCAL_ENGINE_MADE_BY_NEWER_VERSION'
       : 'LOCAL_ENGINE_VERSION_MISMATCH',
   );
-}
-
-function jsonOf(body: Buffer): unknown {
-  return safely(() => JSON.parse(body.toString()) as unknown, null);
 }

@@ -3,8 +3,8 @@ import { SECRET_BYTES } from '../../../src/shared/contracts/local-constants.ts';
 import {
   bytesOf,
   type Fields,
-  type Guard,
   hexOf,
+  isBytes,
   isRecord,
   readMembers,
   record,
@@ -28,7 +28,6 @@ import type { WorkContext } from './work-context.ts';
 type Operation = (settings: Fields, secrets: Fields, work: WorkContext) => Promise<object>;
 
 const isPath = text(32_768, { pattern: /^[^\0]+$/ });
-const isBytes: Guard<Uint8Array> = value => value instanceof Uint8Array;
 const isKey = bytesOf(SECRET_BYTES);
 const isChain = record({ migrationsRoot: isPath, chainSha256: hexOf(32) });
 

@@ -6,7 +6,7 @@ import {
 } from '../../../src/shared/contracts/engine-work.ts';
 import { given } from '../../../src/shared/given.ts';
 import { wipe } from '../../../src/shared/secret-bytes.ts';
-import { type Fields, isRecord, oneOf } from '../../../src/shared/strict-read.ts';
+import { type Fields, isBytes, isRecord, oneOf } from '../../../src/shared/strict-read.ts';
 import type { ParentPort } from '../../shared/parent-port.ts';
 import { EngineError } from '../engine-error.ts';
 import { OPERATIONS } from './operations.ts';
@@ -74,4 +74,3 @@ function abort(cancel: AbortController): void {
 }
 
 const isOperation = oneOf(Object.keys(OPERATIONS) as EngineOperation[]);
-const isBytes = (value: unknown) => value instanceof Uint8Array;

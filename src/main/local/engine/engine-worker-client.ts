@@ -14,6 +14,7 @@ import { type Log, safely } from '../../../shared/guarded.ts';
 import { serialQueue } from '../../../shared/queues.ts';
 import { wipe } from '../../../shared/secret-bytes.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
+import { isBytes } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import { pathRules } from '../../utils/path-rules.ts';
 import { SecretScrubber } from '../log/scrubber/secret-scrubber.ts';
@@ -288,8 +289,4 @@ function workerEnded(): EngineWorkError {
 function exitText({ code, signal }: ExitRecord): string {
   if (signal === SPAWN_FAILED) return 'it could not be started';
   return code === null ? 'no exit code' : `exit ${code}`;
-}
-
-function isBytes(value: unknown): value is Uint8Array {
-  return value instanceof Uint8Array;
 }

@@ -4,6 +4,7 @@ import type { Page } from '../../../platform/pages.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely, succeeds } from '../../../shared/guarded.ts';
+import { parseUrl } from '../../web-safety/addresses.ts';
 import { isLocalNetworkHost } from '../../web-safety/network-hosts.ts';
 
 /** What the workspace's own pages are granted. */
@@ -32,7 +33,7 @@ export function applyLocalPageSessionRules(session: Session, rules: PageSessionR
   const { configureSpellCheck, askExternalAddress } = rules;
   session.setRequestFilter(({ url }) => localPageRequestAllowed(url, rules));
   session.setPermissionHandler(async ({ page, permission, requestingUrl, externalUrl }) => {
-    if (originOf(requestingUrl) !== LOCAL_ORIGIN) return false;
+    if (parseUrl(requestingUrl)?.origin !== LOCAL_ORIGIN) return false;
     if (permission !== 'openExternal') return LOCAL_PAGE_PERMISSIONS.includes(permission);
     if (externalUrl === undefined || !isMailOrPhoneAddress(externalUrl)) return false;
     try {
@@ -115,10 +116,6 @@ export function refuseEveryPermission(session: Session): void {
 /** No proxy of the computer may see the private host; false when the setting failed. */
 export function useNoProxy(session: Session): Promise<boolean> {
   return succeeds(session.setProxy('direct'));
-}
-
-function originOf(url: string | null | undefined): string | null {
-  return url && URL.canParse(url) ? new URL(url).origin : null;
 }
 
 function isMailOrPhoneAddress(url: string): boolean {

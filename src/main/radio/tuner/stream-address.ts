@@ -1,9 +1,7 @@
-import { randomBytes } from 'node:crypto';
 import { isRadioToken, RADIO_STREAM_URL_PREFIX } from '../../../shared/contracts/radio.ts';
+import { randomText } from '../../../shared/secret-bytes.ts';
 
-export function createRadioToken(): string {
-  return randomBytes(32).toString('base64url');
-}
+export const createRadioToken = randomText;
 
 export function buildRadioStreamUrl(token: string): string {
   if (!isRadioToken(token)) throw new RangeError('malformed radio token');
