@@ -1,9 +1,9 @@
+import { decodeCanonicalBase64 } from '../../../../shared/canonical-base64.ts';
 import { verifyEs256 } from '../../../../shared/es256.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import { base64urlOf, oneOf } from '../../../../shared/strict-read.ts';
 import { LocalUpdateError } from '../update-error.ts';
 import { by, firstTime, form, is, like, list, readDocument } from './document-form.ts';
-import { decodeCanonicalBase64 } from './encoding.ts';
 import type { UpdateKeySet } from './update-keys.ts';
 
 export const UPDATE_ENVELOPE_FORMAT = 'kelvora-signed-envelope/1';

@@ -1,9 +1,9 @@
 import { createPublicKey, type KeyObject } from 'node:crypto';
+import { decodeCanonicalBase64 } from '../../../../shared/canonical-base64.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import { sha256Hex } from '../../../../shared/sha256.ts';
 import { hexOf, isAnything, listOf, oneOf, readRecord } from '../../../../shared/strict-read.ts';
 import { LocalUpdateError } from '../update-error.ts';
-import { decodeCanonicalBase64 } from './encoding.ts';
 import { parseStrictJson } from './strict-json.ts';
 
 interface UpdateKey {

@@ -1,3 +1,4 @@
+import { base64Of } from '../../../../shared/canonical-base64.ts';
 import {
   isInstant,
   listOf,
@@ -19,7 +20,6 @@ import {
   readDocument,
   readPart,
 } from './document-form.ts';
-import { decodeCanonicalBase64 } from './encoding.ts';
 import { compareVersions, isPrerelease, readVersion } from './version.ts';
 
 export const UPDATE_CHANNELS = ['stable', 'beta', 'test'] as const;
@@ -157,7 +157,7 @@ const UPDATE_FILE = form(
     path: like(new RegExp(`^${SEGMENT}(?:/${SEGMENT}){0,7}$`)),
     size: is(whole(1, 4_294_967_296)),
     /** In base64, as digests are compared. */
-    sha512: is((value): value is string => decodeCanonicalBase64(value)?.length === 64),
+    sha512: is(base64Of(64)),
     /** The certificates that may sign this file; null where the platform's files carry none. */
     signer: is(nullable(record({ thumbprints: listOf(isThumbprint, 4) }))),
   },

@@ -1,14 +1,8 @@
 import { type ScryptOptions, scrypt } from 'node:crypto';
 import { promisify } from 'node:util';
+import { base64Of } from '../../../../shared/canonical-base64.ts';
 import { sameSecret, wipe } from '../../../../shared/secret-bytes.ts';
-import {
-  type Guard,
-  isString,
-  oneOf,
-  parseJson,
-  readRecord,
-  whole,
-} from '../../../../shared/strict-read.ts';
+import { isString, oneOf, parseJson, readRecord, whole } from '../../../../shared/strict-read.ts';
 
 interface KdfCost {
   readonly n: number;
@@ -81,15 +75,6 @@ export function hasCurrentCost({ cost }: PinRecord): boolean {
 const HASH_BYTES = 32;
 
 const scryptAsync = promisify<Buffer, Buffer, number, ScryptOptions, Buffer>(scrypt);
-
-/** The one canonical spelling of exactly so many bytes. */
-function base64Of(bytes: number): Guard<string> {
-  return (value): value is string => {
-    if (typeof value !== 'string') return false;
-    const decoded = Buffer.from(value, 'base64');
-    return decoded.length === bytes && decoded.toString('base64') === value;
-  };
-}
 
 const STORED = {
   v: oneOf([1]),
