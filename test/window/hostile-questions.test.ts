@@ -57,7 +57,9 @@ test('what the person lets one site download counts for no other that stands the
   // With other pages of its session nobody would know whose files come late.
   hostile = await open('hostile', site.url('/hostile'), { partition: 'persist:one' });
   const ends: string[] = [];
+  const begun = new Set<object>();
   const stopHearing = hostile.session.on('download', (_, file) => {
+    file.on('progress', () => begun.add(file));
     file.on('done', how => ends.push(how));
   });
   onTestFinished(stopHearing);
@@ -79,7 +81,10 @@ test('what the person lets one site download counts for no other that stands the
   await expect.poll(() => hostile.title()).toBe('/');
   await answered('alt+y', 3);
   expect(ends.splice(0)).toEqual(['completed', 'completed', 'completed']);
+  begun.clear();
   await load(0);
+  // Whoever is locked out before they answer is told of them too.
+  await expect.poll(() => begun.size).toBe(3);
   await answered('Escape', 3);
   expect(ends).toContain('cancelled');
 });

@@ -62,7 +62,7 @@ class Download:
         self.session = session
         self.request = None
         self.how = None
-        # The person has still to let it come, and nobody hears of it.
+        # The person has still to let it come.
         self.is_held = False
 
     def take(self, request):
@@ -75,6 +75,8 @@ class Download:
         request.accept()
         if self.is_held:
             request.pause()
+            # A lock breaks it off like the others, and whoever wanted it hears so.
+            self.tell_progress()
 
     def has_ended(self):
         return self.number not in downloads
@@ -86,9 +88,8 @@ class Download:
             self.tell_end()
 
     def tell_progress(self):
-        if not self.is_held:
-            received, total = self.request.receivedBytes(), self.request.totalBytes()
-            tell("download.progress", download=self.number, received=received, total=total)
+        received, total = self.request.receivedBytes(), self.request.totalBytes()
+        tell("download.progress", download=self.number, received=received, total=total)
 
     def change(self, state):
         if state in ENDS and self.how is None:
