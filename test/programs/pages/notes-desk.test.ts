@@ -263,8 +263,8 @@ describe('the notes on the desk', () => {
     first.add(note('a', 'one'), null);
     const second = openWindow();
     second.add(note('b', 'two'), null);
-    expect([first.takeLast()?.note.id, second.takeLast()?.note.id]).toEqual(['b', 'a']);
-    expect([first.isOffered(), first.takeLast()]).toEqual([false, undefined]);
+    expect([first.take()?.note.id, second.take()?.note.id]).toEqual(['b', 'a']);
+    expect([first.isOffered(), first.take()]).toEqual([false, undefined]);
     first.add(note('a', 'one'), null);
     await allSettled();
     // After a lock none of them knows more than the workspace does.
@@ -272,7 +272,7 @@ describe('the notes on the desk', () => {
     openWindow();
     const later = openWindow();
     await allSettled();
-    expect(later.takeLast()?.note.id).toBe('a');
+    expect(later.take()?.note.id).toBe('a');
   });
 
   test('stand where they stood also after they were written on', async () => {
@@ -285,12 +285,20 @@ describe('the notes on the desk', () => {
     }
   });
 
+  test('come back by themselves where the person names one', () => {
+    desk.remove('a');
+    desk.remove('b');
+    expect(desk.view().deleted.map(({ id }) => id)).toEqual(['b', 'a']);
+    expect([desk.restore('a'), shown()]).toEqual(['a', ['one']]);
+    expect(desk.restore()).toBe('b');
+  });
+
   test('are offered back after a deletion until the person writes on', async () => {
     desk.remove('b');
     await clock.advance(60_000);
     expect(desk.view().offersUndo).toBe(true);
     desk.write('a', 'one more');
-    expect(desk.view()).toMatchObject({ offersUndo: false, mayRestore: true });
+    expect(desk.view()).toMatchObject({ offersUndo: false, deleted: [{ text: 'two' }] });
   });
 
   test('come back after a deletion also when the page was loaded anew', async () => {

@@ -85,17 +85,18 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
 
   return Object.freeze({
     isOffered,
-    isEmpty: () => now.length === 0,
+    /** The last one first. */
+    all: () => now.map(({ note }) => note).reverse(),
     onChange: changed.add,
     add(note: Note, next: string | null) {
       const deletedAt = new Date(clock.now()).toISOString();
       change([...now, { note, next, deletedAt, isOffered: true }]);
     },
-    /** The one before it is offered next. */
-    takeLast() {
-      const last = now.at(-1);
-      if (last) change(now.slice(0, -1));
-      return last;
+    /** The last one unless another is named; the one before it is offered next. */
+    take(id = now.at(-1)?.note.id) {
+      const taken = now.find(({ note }) => note.id === id);
+      if (taken) change(now.filter(one => one !== taken));
+      return taken;
     },
     /** The person goes on with something else. */
     passOver() {

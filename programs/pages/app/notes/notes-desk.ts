@@ -13,8 +13,8 @@ export interface DeskView {
   readonly state: 'connecting' | 'keeping' | 'kept' | Trouble;
   /** A note was deleted a moment ago, and the person may not know how it comes back. */
   readonly offersUndo: boolean;
-  /** One that was deleted earlier can still come back. */
-  readonly mayRestore: boolean;
+  /** They can still come back; the last one first. */
+  readonly deleted: readonly Note[];
 }
 
 interface DeskPorts {
@@ -156,14 +156,14 @@ export function notesDesk({ keep, read, unkept, deleted, typing, clock }: DeskPo
     }
   }
 
-  /** The last that was deleted comes back, then the one before it; answers its id. */
-  function restore(): string | null {
-    const last = deleted.takeLast();
-    if (!last) return null;
-    const { note, next } = last;
+  /** The last that was deleted comes back, then the one before it, or the one of this id; answers its id. */
+  function restore(chosen?: string): string | null {
+    const taken = deleted.take(chosen);
+    if (!taken) return null;
+    const { note, next } = taken;
     const { id, text, changedAt } = note;
     // The computer failed before it was gone, and they may have written on in it since.
-    if (notes.some(other => other.id === id)) return restore();
+    if (notes.some(other => other.id === id)) return chosen ?? restore();
     const place = notes.findIndex(({ id }) => id === next);
     const before = place < 0 ? notes.length : place;
     notes = [...notes.slice(0, before), note, ...notes.slice(before)];
@@ -179,7 +179,7 @@ export function notesDesk({ keep, read, unkept, deleted, typing, clock }: DeskPo
       notes,
       state: stateOf(),
       offersUndo: deleted.isOffered(),
-      mayRestore: !deleted.isEmpty(),
+      deleted: deleted.all(),
     }),
     onChange: changed.add,
     /** A new note before all others, or the one that was begun there and is still empty; answers its id. */

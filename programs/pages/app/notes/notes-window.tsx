@@ -6,6 +6,7 @@ import { isNote, MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
 import { Act } from '../desk/acts.tsx';
 import { InFront } from '../desk/desk-window.tsx';
 import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
+import { Menu } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { isModalOpen } from '../desk/question.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
@@ -38,7 +39,7 @@ interface NotesWindowProps {
 export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps) {
   const [inHand, setInHand] = useState(noteInHand);
   useChanges(desk.onChange);
-  const { notes, state, offersUndo, mayRestore } = desk.view();
+  const { notes, state, offersUndo, deleted } = desk.view();
   // The page is loaded anew when a part of the workspace had to start again.
   useLayoutEffect(() => memory.write(inHand), [inHand]);
   const [found, setFound] = useState<NotesBoardProps['found']>(null);
@@ -54,10 +55,11 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     setFound(null);
     setInHand(id);
   };
-  const undo = () => {
-    const id = desk.restore();
+  const restore = (chosen?: string) => {
+    const id = desk.restore(chosen);
     if (id !== null) takeInHand(id);
   };
+  const undo = () => restore();
   const place = useRef<HTMLElement>(null);
   // An open note takes the keyboard, which belongs to the room in front.
   const isInFront = useContext(InFront);
@@ -103,7 +105,20 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
         )}
         <Since session={session} connected={state !== 'connecting'} />
         <Lamp state={state} />
-        {mayRestore && !offersUndo && <Act look="link" name={texts.restoreNote} act={undo} />}
+        {deleted.length > 0 && !offersUndo && (
+          <Menu
+            class="restore"
+            entries={() => [
+              deleted.map(({ id, text }) => ({
+                id,
+                name: firstLine(text),
+                act: () => restore(id),
+              })),
+            ]}
+          >
+            {texts.restoreNote}
+          </Menu>
+        )}
         <Act look="primary" name={texts.newNote} act={add} />
       </header>
       {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
@@ -111,6 +126,8 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     </div>
   );
 }
+
+const firstLine = (text: string) => text.trim().split('\n', 1)[0] || texts.note;
 
 const STEADY_MS = 1_000;
 
