@@ -2,14 +2,14 @@ import { spawn } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument, rgb } from 'pdf-lib';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { DESK_FILE } from '../../programs/shared/desk.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { workGuard } from '../../src/shared/contracts/page-bridge/shell-families.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { FORGET, keyboardIn, outcomeOf } from './page-acts.ts';
 import { idOf } from './played-workspace.ts';
-import { redForm, writeIn, writtenIn } from './red-form.ts';
+import { firstInk, redForm, writeIn, writtenIn } from './red-form.ts';
 import { watchPoint } from './watched-point.ts';
 import { workspacePage } from './workspace-page.ts';
 
@@ -167,14 +167,20 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
   await expect.poll(reached).toBe('colours.pdf');
 });
 
-/** Begins anew with a form as the last of the files, and writes into it. */
-async function fillForm() {
+/** Begins anew with a form as the last of the files; answers where on the screen its field is. */
+async function openForm() {
   workspace.keep(MANY + 1, 'form.pdf', await redForm());
   await run(FORGET);
   await reachLast('form.pdf');
   xdotool('key', 'Return');
   const { x, y, width, height } = main().bounds();
-  await writeIn([x + Math.round(0.66 * width), y + Math.round(0.7 * height)], xdotool);
+  return [x + Math.round(width / 2), y + Math.round(0.7 * height)] as const;
+}
+
+async function fillForm() {
+  const field = await openForm();
+  await writeIn(field, xdotool);
+  return field;
 }
 const isFormKept = () =>
   expect.poll(() => writtenIn(workspace.files.get(idOf(MANY + 1)))).toMatch(/^I+$/);
@@ -190,6 +196,38 @@ test.each([
   await fillForm();
   await leave();
   await isFormKept();
+});
+
+test('a form is kept once after each change, however often the person leaves it', async () => {
+  const kept = vi.spyOn(workspace.files, 'set');
+  const field = await fillForm();
+  kept.mockClear();
+  const texts = () => Promise.all(kept.mock.calls.map(([, form]) => writtenIn(form)));
+  const leaveAndWriteOn = async () => {
+    await asBeforeLock();
+    xdotool('mousemove', ...field, 'click', 1, 'type', 'I');
+    await asBeforeLock();
+    return (await texts()).length;
+  };
+  await expect.poll(leaveAndWriteOn, { interval: 1000 }).toBeGreaterThan(2);
+  expect(new Set(await texts()).size).toBe(kept.mock.calls.length);
+});
+
+test('Hebrew in a form reads from the right where it is kept, and the person hears of it before', async () => {
+  const field = await openForm();
+  const write = () => xdotool('mousemove', ...field, 'click', 1, 'type', 'ש.');
+  const hears = () => {
+    write();
+    return read('document.querySelector(".notice").textContent');
+  };
+  await expect.poll(hears, { interval: 1000 }).toMatch('look wrong');
+  const isDotLeft = async () => {
+    write();
+    await asBeforeLock();
+    const kept = workspace.files.get(idOf(MANY + 1));
+    return (firstInk(kept, 1) ?? Infinity) < (firstInk(kept, 0.5) ?? 0);
+  };
+  await expect.poll(isDotLeft, { interval: 1000 }).toBe(true);
 });
 
 test('a form is opened anew after another window wrote there, but not after its own did', async () => {

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { PDFDocument, rgb, TextAlignment } from 'pdf-lib';
 import { expect } from 'vitest';
 import { watchPoint } from './watched-point.ts';
@@ -33,4 +34,14 @@ export async function writeIn(
 export async function writtenIn(form: Uint8Array | undefined): Promise<string | undefined> {
   const pdf = await PDFDocument.load(form ?? '');
   return pdf.getForm().getTextField(FIELD).getText();
+}
+
+/** How far from the left its letters begin, in this part of its height from above. */
+export function firstInk(form: Uint8Array | undefined, part: number): number | undefined {
+  const size = 100;
+  const options = ['-gray', '-scale-to', String(size), '-singlefile'];
+  const drawn = execFileSync('pdftoppm', options, { input: form ?? '' }).subarray(-size * size);
+  const isInk = (column: number) =>
+    Array.from({ length: size * part }, (_, row) => drawn[row * size + column]).includes(0);
+  return Array.from({ length: size }, (_, column) => column).find(isInk);
 }

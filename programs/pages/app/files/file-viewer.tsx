@@ -9,7 +9,7 @@ import { useRoomKeys } from '../desk/room-keys.ts';
 import { SIGNS, Tool } from '../desk/tool.tsx';
 import { printFrame, printPicture, printText } from '../paper/printed.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
-import { ownDirection } from '../typing/lines-side.ts';
+import { ownDirection, RIGHT_TO_LEFT } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
 import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
@@ -197,11 +197,18 @@ function PdfContent({ file, files }: Pick<ContentProps, 'file' | 'files'>) {
     };
     return viewer.current ? pdfForm.open({ frame: viewer.current, keep }) : undefined;
   }, []);
+  const hasTold = useRef(false);
+  const hear = ({ key }: KeyboardEvent) => {
+    if (hasTold.current || !RIGHT_TO_LEFT.test(key)) return;
+    hasTold.current = true;
+    tell(texts.lettersInForm);
+  };
   return (
     <iframe
       ref={viewer}
       src={shown.current.address}
       title={file.name}
+      onKeyDown={hear}
       // Where the person goes next, the file may be taken away at once.
       onBlur={() => void pdfForm.take()}
     />

@@ -9,9 +9,13 @@ interface OpenForm {
 /** While the viewer comes, it hears nothing. */
 const AGAIN_MS = 200;
 const MOST_ASKED = 25;
+/** A large file on a busy computer takes its time. */
+const MOST_SAVING_MS = 30_000;
+
 const NOTHING = Promise.resolve();
 
-let open: OpenForm | null = null;
+/** `kept`: what was handed over last, which `digest` tells from all else. */
+let open: (OpenForm & { digest: string; kept: Promise<void> }) | null = null;
 const changed = listenerList();
 
 /**
@@ -23,36 +27,46 @@ export const pdfForm = Object.freeze({
   onChange: changed.add,
   /** Answers how to forget it. */
   open(form: OpenForm): () => void {
-    const become = (next: OpenForm | null) => {
+    const become = (next: typeof open) => {
       open = next;
       changed.tell();
     };
-    become(form);
-    return () => open === form && become(null);
+    const opened = { ...form, digest: '', kept: NOTHING };
+    become(opened);
+    return () => open === opened && become(null);
   },
   /** Ends once the viewer has handed it over; `kept` ends once the workspace has it. */
   async take(): Promise<{ readonly kept: Promise<void> }> {
     const form = open;
-    const content = form && (await writtenIn(form.frame));
-    return { kept: content ? form.keep(content) : NOTHING };
+    const content = form && (await writtenIn(form));
+    if (!content) return { kept: form?.kept ?? NOTHING };
+    // Once something was written, the viewer hands it over each time.
+    const digest = String(new Uint8Array(await crypto.subtle.digest('SHA-256', content)));
+    if (digest !== form.digest) {
+      form.digest = digest;
+      form.kept = form.keep(new Blob([content], { type: 'application/pdf' }));
+    }
+    return { kept: form.kept };
   },
 });
 
-async function writtenIn({ contentWindow }: HTMLIFrameElement): Promise<Blob | null> {
-  const viewer = contentWindow?.[0];
+async function writtenIn({ frame }: OpenForm): Promise<ArrayBuffer | null> {
+  const viewer = frame.contentWindow?.[0];
   if (!viewer) return null;
+  let isHeard = false;
   let hear = (_: MessageEvent) => {};
-  const answer = new Promise<MessageEvent>(resolve => {
-    hear = resolve;
+  const answer = new Promise<unknown>(resolve => {
+    hear = ({ data }) => {
+      if (data === 'heard') isHeard = true;
+      else resolve(data?.file);
+    };
   });
-  for (let asked = 0; asked < MOST_ASKED; asked += 1) {
+  for (let asked = 0; !isHeard && asked < MOST_ASKED; asked += 1) {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = hear;
     viewer.postMessage({ type: 'written' }, '*', [port2]);
-    const told = await within(answer, AGAIN_MS);
-    if (told.end !== 'done') continue;
-    const file: unknown = told.value.data?.file;
-    return file instanceof ArrayBuffer ? new Blob([file], { type: 'application/pdf' }) : null;
+    await within(answer, AGAIN_MS);
   }
-  return null;
+  const told = await within(answer, isHeard ? MOST_SAVING_MS : 0);
+  return told.end === 'done' && told.value instanceof ArrayBuffer ? told.value : null;
 }

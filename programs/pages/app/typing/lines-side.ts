@@ -1,5 +1,5 @@
 const FIRST_LETTERS = /^[^\p{L}\n]*(\p{L})/gmu;
-const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u;
+export const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u;
 
 /**
  * The side from which all lines of a text begin; undefined: they differ, or it has no letter yet. The
