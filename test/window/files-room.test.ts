@@ -167,6 +167,28 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
   await expect.poll(reached).toBe('colours.pdf');
 });
 
+test('a PDF has the whole room, and fits it anew in a narrower window', async () => {
+  const pdf = await PDFDocument.create();
+  const sheet = pdf.addPage([600, 2000]);
+  sheet.drawRectangle({ x: 400, width: 200, height: 2000, color: rgb(0, 0, 1) });
+  workspace.keep(MANY + 1, 'wide.pdf', await pdf.save());
+  await reachLast('wide.pdf');
+  const bounds = main().bounds();
+  const seenAt = (part: number, width: number) =>
+    watchPoint(bounds.x + Math.round(part * width), bounds.y + Math.round(0.7 * bounds.height));
+  const seen = seenAt(0.8, bounds.width);
+  const narrow = { ...bounds, width: Math.round(0.6 * bounds.width) };
+  const beside = seenAt(0.9, narrow.width);
+  xdotool('key', 'Return');
+  await expect.poll(() => seen.at(-1)).toBe('#0000ff');
+  expect(beside.at(-1)).toBe('#ffffff');
+  main().setBounds(narrow);
+  await expect.poll(() => beside.at(-1)).toBe('#0000ff');
+  main().setBounds(bounds);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('wide.pdf');
+});
+
 /** Begins anew with a form as the last of the files; answers where on the screen its field is. */
 async function openForm() {
   workspace.keep(MANY + 1, 'form.pdf', await redForm());

@@ -27,6 +27,23 @@ customElements.whenDefined('pdf-viewer').then(() => {
     .shadowRoot.addEventListener('password-submitted', hear, true);
 });
 
+// Its strip of small pages, which the person opens by the viewer's first button, takes half of a small window.
+localStorage.sidenavCollapsed ??= 1;
+
+/** The engine fits a page into its room only as it comes. A size that the person has chosen stays. */
+async function fitAnew() {
+  while (!window.viewer?.documentDimensions) await new Promise(next => setTimeout(next, 100));
+  const { viewport, shadowRoot } = viewer;
+  let fitted = viewport.getZoom();
+  const fit = () => {
+    if (viewport.fittingType !== 'none' || viewport.getZoom() !== fitted) return;
+    viewport.fitToNone();
+    fitted = viewport.getZoom();
+  };
+  new ResizeObserver(fit).observe(shadowRoot.querySelector('#scroller'));
+}
+fitAnew();
+
 function isSite(origin) {
   const { originalUrl } = window.viewer?.browserApi?.getStreamInfo() ?? {};
   return originalUrl !== undefined && origin !== 'null' && new URL(originalUrl).origin === origin;
