@@ -235,6 +235,17 @@ test('a form is kept once after each change, however often the person leaves it'
   expect(new Set(await texts()).size).toBe(kept.mock.calls.length);
 });
 
+test('who leaves a form on a full disk hears of it, and it is kept once there is room', async () => {
+  await fillForm();
+  workspace.state.isFull = true;
+  await asBeforeLock();
+  await expect
+    .poll(() => read('document.querySelector(".notice").textContent'))
+    .toMatch('disk is full');
+  workspace.state.isFull = false;
+  await isFormKept();
+});
+
 test('Hebrew in a form reads from the right where it is kept, and the person hears of it before', async () => {
   const field = await openForm();
   const write = () => xdotool('mousemove', ...field, 'click', 1, 'type', 'ש.');

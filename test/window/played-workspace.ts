@@ -35,7 +35,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   const lists = new Map<string, List>(
     ['/ws/kept', '/ws/tasks'].map(room => [room, { listed: new Map(), pages: new Set() }]),
   );
-  const state = { isAway: false, takesNoFiles: false, listsAfterMs: 0 };
+  const state = { isAway: false, takesNoFiles: false, isFull: false, listsAfterMs: 0 };
 
   function resize(id: string, size: number) {
     const kept = lists.get('/ws/kept');
@@ -60,6 +60,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     const given = await buffer(request);
     if (pathname.startsWith('/ws/files/')) {
       if (method === 'PUT' && state.takesNoFiles) return new Promise(() => {});
+      if (method === 'PUT' && state.isFull) return [507, ''];
       if (method === 'PUT') {
         files.set(id, given);
         resize(id, given.length);

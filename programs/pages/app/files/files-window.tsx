@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import { text } from '../../../../src/shared/strict-read.ts';
 import { Act } from '../desk/acts.tsx';
 import type { Desk } from '../desk/desk.ts';
+import { tell } from '../desk/notices.tsx';
 import { TasksOf } from '../tasks/task-rows.tsx';
 import type { Task } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
@@ -73,6 +74,10 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
   });
   const at = kept?.findIndex(({ id }) => id === shown?.id) ?? -1;
   const file = kept?.[at];
+  // Beside the list it stands above that.
+  useEffect(() => {
+    if (file && state !== 'kept' && state !== 'keeping') tell(texts[state]);
+  }, [state]);
   const room = `files-room ${dropped.isAbove ? 'takes-files' : ''}`;
   if (kept && file) {
     const leaveTo = (id: string | null) => void pdfForm.take().then(() => show(id));
