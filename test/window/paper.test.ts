@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -242,12 +242,35 @@ test('the file that was open when the person asked is printed, whatever they ope
   await page.run("document.querySelector('iframe').remove()");
   expect(await answered(printed, 'Return')).toBe('printed');
   expect(readFileSync(file).equals(pdf)).toBe(true);
-  rmSync(file);
-  const elsewhere = page.print();
+});
+
+test('where the page has gone on, its dialog goes too', async () => {
+  const page = await shown();
+  const printed = page.print();
   await expect.poll(dialogs).toBe(1);
-  await page.load(`${place}file`);
-  expect(await answered(elsewhere, 'Return')).toBe('printed');
-  expect(readFileSync(file).equals(pdf), 'where the page itself went to a file').toBe(true);
+  const cancelled = expect(printed).rejects.toMatchObject({ code: 'cancelled' });
+  await page.run("location.hash = 'same'");
+  await expect.poll(() => page.url()).toMatch('#same');
+  expect(dialogs()).toBe(1);
+  await page.load(await siteOf(new Uint8Array()));
+  await cancelled;
+  await expect.poll(dialogs).toBe(0);
+});
+
+test('a PDF file that its site gives only once is not printed as what comes instead', async () => {
+  const pdf = await (await shown()).printToPdf();
+  let asked = 0;
+  const server = createServer((_, response) => {
+    asked += 1;
+    response.setHeader('cache-control', 'no-store');
+    response.setHeader('content-type', asked === 1 ? 'application/pdf' : 'text/html');
+    response.end(asked === 1 ? pdf : '<p>Sign in again');
+  });
+  onTestFinished(() => void server.close());
+  const { page } = desktop.windows.create({ width: 500, height: 400 });
+  await page.load(`http://127.0.0.1:${await portOf(server)}/`);
+  expect(await answered(page.print(), 'Return')).toBe('failed');
+  expect(existsSync(file)).toBe(false);
 });
 
 /** In a window that shows the file alone; `middle`: of the file, on the screen. */

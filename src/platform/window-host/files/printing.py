@@ -2,7 +2,6 @@
 
 import base64
 import json
-import os
 import typing
 
 from files import pdf_viewer
@@ -54,12 +53,17 @@ READ_FILE = """(() => {
     return 'waits';
   }
   const { file, password = '' } = shown.known ?? {};
+  // Some sites give it only once, and then say so.
   const read = () => {
     const request = new XMLHttpRequest();
     request.open('GET', shown.location.href, false);
     request.overrideMimeType('text/plain; charset=x-user-defined');
-    request.send();
-    return request.responseText;
+    try {
+      request.send();
+    } catch {
+      return '';
+    }
+    return request.responseText.slice(0, 1024).includes('%%PDF-') ? request.responseText : '';
   };
   const text = file ? new TextDecoder('x-user-defined').decode(file) : read();
   const parts = text.match(/[^]{1,30000}/g) ?? [];
@@ -251,9 +255,9 @@ def write_file(path, data):
 
 def is_whole(path):
     """On a full disk Qt ends a file in the middle, and says nothing."""
-    with open(path, "rb") as file:
-        file.seek(max(file.seek(0, os.SEEK_END) - len(END) - 2, 0))
-        return END in file.read()
+    file = QtCore.QFile(path)
+    is_open = file.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
+    return is_open and file.seek(max(file.size() - len(END) - 2, 0)) and END in bytes(file.readAll())
 
 
 def order_of(count, ranges, device):

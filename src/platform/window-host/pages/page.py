@@ -344,6 +344,7 @@ class Page(WebPage):
             self.came_back &= self.comes_back
             self.leaving.end()  # The last one may have asked to stay until now.
             self.leaving.is_held_back = False
+            self.printing.leave_document()
             self.answer_at = document_of(url) if self.posts_form else None
             self.downloads.begin()
             self.view.gestures.forget()
