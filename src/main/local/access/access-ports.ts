@@ -25,8 +25,7 @@ export interface WorkspaceAccessOptions {
   readonly issuer: string;
   readonly loopbackHttp?: boolean | undefined;
 
-  /** Without them the workspace locks neither at sleep, nor at the screen lock, nor when idle. */
-  readonly signals?: LockSignals | undefined;
+  readonly signals: LockSignals;
   /** Read at every idle check; only a number above 0 makes an idle lock. */
   readonly idleLockMinutes?: (() => number | null) | undefined;
   /** The pages' chance to finish their work before a lock that can wait for them. */

@@ -48,7 +48,9 @@ export function workspaceLocks(
   }
 
   function coversNow(reason: LockReason) {
-    return saysYes(lockCovers && (() => lockCovers(reason, idleSeconds(), idleLimitSeconds())));
+    return saysYes(
+      lockCovers && (() => lockCovers(reason, signals.idleSeconds(), idleLimitSeconds())),
+    );
   }
 
   async function lockAfterFirstPhase(
@@ -100,14 +102,12 @@ export function workspaceLocks(
     }
     if (proof === null && !core.isOpen()) return;
     const limit = idleLimitSeconds();
-    if (limit === null || signals === undefined) return;
-    const idle = idleSeconds();
+    if (limit === null) return;
+    const idle = signals.idleSeconds();
     if (idle < limit) return;
     const held = proof === null && saysYes(idleLockWaits && (() => idleLockWaits(idle, limit)));
     if (!held) void lock('idle');
   }
-
-  const idleSeconds = () => safely(() => signals?.idleSeconds() ?? 0, 0);
 
   /** The person's choice, read anew at every use; null: no idle lock. */
   function idleLimitSeconds(): number | null {

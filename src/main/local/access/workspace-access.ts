@@ -47,12 +47,8 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions) {
       channel.onReady(onBackendReady),
       session.startWatch(() => void lock('session-lost')),
       every(clock, IDLE_CHECK_MS, checkIdle),
-      ...(signals === undefined
-        ? []
-        : [
-            signals.onSuspend(() => void lock('sleep')),
-            signals.onLockScreen(() => void lock('os-lock')),
-          ]),
+      signals.onSuspend(() => void lock('sleep')),
+      signals.onLockScreen(() => void lock('os-lock')),
     ];
   }
 

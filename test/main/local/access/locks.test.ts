@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { lockSignalsFrom } from '../../../../src/main/local/access/access-ports.ts';
 import { LOCK_REASONS } from '../../../../src/shared/contracts/account-messages.ts';
 import { settled } from '../../../support/manual-clock.ts';
-import { PIN, RECOVERY_KEY, type RigOptions, rigIn, standing } from './rig.ts';
+import { IN_USE, PIN, RECOVERY_KEY, type RigOptions, rigIn, standing } from './rig.ts';
 
 const CLOSED = {
   open: false,
@@ -14,8 +14,7 @@ const CLOSED = {
 
 /** A computer whose person has been away for so long. */
 function idleFor(seconds: number, minutes = 15): RigOptions {
-  const idleSeconds = () => seconds;
-  const signals = { onSuspend: () => () => {}, onLockScreen: () => () => {}, idleSeconds };
+  const signals = { ...IN_USE, idleSeconds: () => seconds };
   return { signals, idleLockMinutes: () => minutes };
 }
 

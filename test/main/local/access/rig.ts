@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import type {
   BackendAccounts,
+  LockSignals,
   WorkspaceAccessOptions,
 } from '../../../../src/main/local/access/access-ports.ts';
 import type { LocalAccessSnapshot } from '../../../../src/main/local/access/access-snapshot.ts';
@@ -18,6 +19,13 @@ export const PIN = '481516';
 export const RECOVERY_KEY = 'the right key';
 export const ACCOUNT = '0b5f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11';
 export const OTHER_ACCOUNT = '1c6f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11';
+
+/** A computer that somebody uses. */
+export const IN_USE: LockSignals = {
+  onSuspend: () => () => {},
+  onLockScreen: () => () => {},
+  idleSeconds: () => 0,
+};
 
 export interface RigOptions extends Partial<WorkspaceAccessOptions> {
   readonly bound?: boolean;
@@ -252,6 +260,7 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
       },
     },
     issuer: 'https://accounts.example',
+    signals: { onSuspend: () => () => {}, onLockScreen: () => () => {}, idleSeconds: () => 0 },
     onChange: snapshot => told.push(snapshot),
     clock,
     ...options,

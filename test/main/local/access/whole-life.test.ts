@@ -13,6 +13,7 @@ import { accountComputer } from '../../../support/account-client.ts';
 import { accountServiceForTest } from '../../../support/account-service.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { computer } from '../vault/computer.ts';
+import { IN_USE } from './rig.ts';
 
 const PIN = '481516';
 
@@ -70,6 +71,7 @@ async function installed() {
       recovery: vault,
       issuer: service.service.origin,
       loopbackHttp: true,
+      signals: IN_USE,
     });
     const token = () => jar.get('auth_token')?.value ?? 'none';
     return {
