@@ -3,6 +3,7 @@ import { deletedNotes } from '../../../programs/pages/app/notes/deleted-notes.ts
 import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
 import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
 import { RefusedError } from '../../../programs/pages/app/workspace.ts';
+import { DELETED_NOTES_FILE } from '../../../programs/shared/desk.ts';
 import type { NotePlace, NotesPage } from '../../../programs/shared/notes.ts';
 import { allSettled, type ManualClock, manualClock } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
@@ -273,6 +274,19 @@ describe('the notes on the desk', () => {
     const later = openWindow();
     await allSettled();
     expect(later.take()?.note.id).toBe('a');
+  });
+
+  test('come back also where an earlier version has left them', async () => {
+    const deletedAt = new Date(clock.now()).toISOString();
+    const deleted = [
+      { note: note('a', 'some lines'), next: 'b', deletedAt, isPart: true },
+      { note: note('b', 'two'), next: null, deletedAt },
+    ];
+    await files.write(DELETED_NOTES_FILE, new Blob([JSON.stringify({ deleted, isOffered: true })]));
+    const later = deletedNotes({ storage: memoryStorage(), others, files, clock });
+    await allSettled();
+    expect([later.isOffered(), later.take()?.note.text]).toEqual([true, 'two']);
+    expect([later.isOffered(), later.take()?.note.text]).toEqual([false, 'some lines']);
   });
 
   test('stand where they stood also after they were written on', async () => {

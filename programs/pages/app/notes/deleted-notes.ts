@@ -2,6 +2,7 @@ import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { serialQueue } from '../../../../src/shared/queues.ts';
 import {
+  fieldsOf,
   type Guarded,
   isBoolean,
   isInstant,
@@ -67,7 +68,7 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
     void inFile.run(() => succeeds(write()));
   }
   async function readFile() {
-    const last = await readRemembered(files, DELETED_NOTES_FILE, clock);
+    const last = asList(await readRemembered(files, DELETED_NOTES_FILE, clock));
     if (isTold || !isMemory(last)) return;
     change([...last.filter(({ deletedAt }) => isRecent(deletedAt, clock)), ...now]);
   }
@@ -102,5 +103,15 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
     passOver() {
       if (isOffered()) change(now.map(one => ({ ...one, isOffered: false })));
     },
+  });
+}
+
+/** Earlier versions said of all together whether they were offered. */
+function asList(remembered: unknown): unknown {
+  const { deleted, isOffered } = fieldsOf(remembered);
+  if (!Array.isArray(deleted)) return remembered;
+  return deleted.map(one => {
+    const { isPart, ...rest } = fieldsOf(one);
+    return { ...rest, isOffered: isOffered && !isPart };
   });
 }
