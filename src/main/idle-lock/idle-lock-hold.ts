@@ -98,6 +98,8 @@ export function createIdleLockHold(host: IdleLockHost) {
       return true;
     },
     'save-and-lock'() {
+      // Nobody is there to answer them, and a page waits for what they began.
+      gate.closePageFileDialogs();
       void save({ thenLocks: true });
       return true;
     },

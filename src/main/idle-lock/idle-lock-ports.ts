@@ -43,6 +43,7 @@ export interface IdleLockHost {
     | 'endCoverMode'
     | 'coverModeActive'
     | 'openPageDialogs'
+    | 'closePageFileDialogs'
     | 'acquireBrowserViewHold'
     | 'beginIdleLockPass'
   >;

@@ -111,6 +111,11 @@ export function createPageGate() {
     return covered || passing || lockUnderWay();
   }
 
+  function closePageFileDialogs() {
+    beforeLock.abort();
+    beforeLock = new AbortController();
+  }
+
   function abortLocalMessageBoxes() {
     const open = messageBoxes;
     // Renewed first: a box that opens in answer to the abort must not be closed by it.
@@ -138,8 +143,7 @@ export function createPageGate() {
     beginLockPhaseZero(options: { readonly outcomeAdmitted?: boolean } = {}) {
       phaseZeroEpoch = pageGateEpoch();
       outcomeAdmitted = options.outcomeAdmitted === true;
-      beforeLock.abort();
-      beforeLock = new AbortController();
+      closePageFileDialogs();
     },
     beginCoverMode() {
       const { epoch, covered } = marks();
@@ -187,6 +191,7 @@ export function createPageGate() {
 
     /** A page's file dialogs close as a lock begins: their windows leave the screen already. */
     pageFileDialogSignal: () => beforeLock.signal,
+    closePageFileDialogs,
     pageFileDialogOpened: fileDialogs.take,
     openPageDialogs: fileDialogs.count,
     onPageDialogsChanged: dialogs.add,

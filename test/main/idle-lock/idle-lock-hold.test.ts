@@ -195,6 +195,14 @@ describe('a lock', () => {
     }
   });
 
+  it('waits for no file dialog of a page when nobody is there', async () => {
+    const rig = await holdRig();
+    const open = rig.gate.pageFileDialogSignal();
+    rig.report('screen-recorder');
+    rig.idleCheck();
+    expect(open.aborted).toBe(true);
+  });
+
   it('covers for nothing but idle time where nobody chose a time to lock', async () => {
     const rig = await holdRig({ limitSeconds: () => null });
     rig.report('dictation');
