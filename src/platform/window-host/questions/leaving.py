@@ -21,8 +21,9 @@ from wire import Later
 Action = QtWebEngineCore.QWebEnginePage.WebAction
 Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
 
-# A page is led there to hear whether it would stay, and never gets there.
-NOWHERE = QtCore.QUrl("data:,")
+# A page is led there to hear whether it would stay, and never gets there. After an address of no site, newer
+# engines run none of our scripts in what the page shows next.
+NOWHERE = QtCore.QUrl("https://nowhere.invalid/")
 # One that says nothing for so long cannot hold whoever closes it.
 SILENT_SECONDS = 3
 AGAIN_MS = 1000
