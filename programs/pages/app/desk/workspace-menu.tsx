@@ -44,7 +44,7 @@ export function WorkspaceMenu({ program, local, size, tabs, tasks }: WorkspaceMe
           look();
         },
       },
-      { name: texts.forgetSites, act: () => void forgetSites(local, tabs) },
+      { name: texts.forgetSites, act: () => void forgetSites(program, local, tabs) },
     ],
     [
       { name: texts.menuBackUp, act: () => run(backup.start, texts.backupWaits) },
@@ -65,12 +65,17 @@ export function WorkspaceMenu({ program, local, size, tabs, tasks }: WorkspaceMe
 }
 
 /** No page from outside stays open over it, nor what was typed there. */
-async function forgetSites({ browser }: LocalShellBridge, tabs: Tabs): Promise<void> {
+async function forgetSites(
+  { confirmDetachedWork }: SettingsPorts['program'],
+  { browser }: LocalShellBridge,
+  tabs: Tabs,
+): Promise<void> {
   const answers = { cancel: texts.cancel, forget: texts.forgetSites };
   const message = texts.forgetSitesQuestion;
   if ((await ask({ message, answers, escape: 'cancel' })) === 'cancel') return;
   // Whoever stays on a page has answered another question last.
-  if (!(await tabs.mayClose())) return tell(texts.sitesKept);
+  const mayClose = (await tabs.mayClose()) && (await confirmDetachedWork().catch(() => false));
+  if (!mayClose) return tell(texts.sitesKept);
   const answer = await browser.clearBrowsingData().catch(() => undefined);
   if (!answer?.ok) tellRefusal(answer?.code);
   else if (answer.left) void inform(texts.sitesRemember);
