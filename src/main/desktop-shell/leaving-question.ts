@@ -10,7 +10,7 @@ import type { Leaving } from './window-ports.ts';
 interface LeavingQuestionPorts {
   readonly gate: Pick<
     PageGate,
-    'pageGateEpoch' | 'lockInProgress' | 'coverModeActive' | 'localMessageBoxSignal'
+    'pageGateEpoch' | 'lockInProgress' | 'coverModeActive' | 'localMessageBoxSignal' | 'beginReload'
   >;
   readonly idleLock: Pick<
     IdleLockHold,
@@ -120,7 +120,10 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
         return true;
       }
       const { confirmBeforeQuit, confirmBeforeLock } = workGuard;
-      const mayGo = await (kind === 'quit' ? confirmBeforeQuit() : confirmBeforeLock());
+      // After these the pages from outside are there again, with what was typed.
+      const endReload = kind === 'backup' || kind === 'close' ? gate.beginReload() : undefined;
+      const confirmed = kind === 'quit' ? confirmBeforeQuit() : confirmBeforeLock();
+      const mayGo = await confirmed.finally(endReload);
       if (!mayGo || kind !== 'close') idleLock.noLockFollows();
       // The quit that follows closes the pages at once.
       if (mayGo && kind === 'quit') await ports.leave(LAST_WORD_MS);

@@ -128,6 +128,20 @@ it.each<[string, (rig: Awaited<ReturnType<typeof desktopShellRig>>) => unknown]>
   },
 );
 
+it.each([
+  ['backup', true],
+  ['restore', false],
+] as const)('a %s says whether pages from outside come back after it', async (kind, comeBack) => {
+  const { shell, gate, host, showWorkspace, settle } = await desktopShellRig();
+  const { page } = await showWorkspace();
+  const asked = shell.askToClosePages(kind);
+  await settle();
+  expect(gate.reloadInProgress()).toBe(comeBack);
+  host.from(page).send('work-guard:result', host.sentTo(page).at(-1)?.values[0], true);
+  await asked;
+  expect(gate.reloadInProgress()).toBe(false);
+});
+
 it('asks about a recording also at a quit that the person did not begin here', async () => {
   const { pageDesktop, showWorkspace, shell, settle, told } = await staying();
   const { page } = await showWorkspace();
