@@ -22,10 +22,10 @@ export async function writeIn(
   xdotool: (...words: readonly (string | number)[]) => string,
 ) {
   const seen = watchPoint(...point);
-  // The engine's viewer may not hear the first click yet.
+  // The engine's viewer may not hear the first click yet. A second letter would leave the middle free.
   const write = () => {
     const isWritten = seen.at(-1) === '#000000';
-    if (!isWritten) xdotool('mousemove', ...point, 'click', 1, 'type', 'I');
+    if (!isWritten) xdotool('mousemove', ...point, 'click', 1, 'key', 'ctrl+a', 'type', 'I');
     return isWritten;
   };
   await expect.poll(write, { interval: 1000 }).toBe(true);

@@ -1,6 +1,7 @@
 """What the window host itself says, in the person's language, read from its side."""
 
 import collections
+import unicodedata
 
 from qt import QtCore, QtWidgets
 from wire import operation
@@ -36,3 +37,7 @@ def complete(dialog, context):
             if english.isascii():
                 words = texts.get(english) or translation.translate(context, english)
                 part.setProperty(name, words or part.property(name))
+
+
+def is_right_to_left(text):
+    return any(unicodedata.bidirectional(letter) in ("R", "AL") for letter in text)

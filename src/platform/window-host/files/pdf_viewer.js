@@ -143,8 +143,7 @@ function linesOf(value, pen, room) {
     lines.push('');
     for (const word of paragraph.split(/(?<= )/)) {
       const isFull = lines.at(-1) && pen.measureText(lines.at(-1) + word).width > room;
-      if (isFull) lines.push(word);
-      else lines.push(lines.pop() + word);
+      lines.push(isFull ? word : lines.pop() + word);
     }
   }
   return lines;

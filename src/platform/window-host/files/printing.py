@@ -217,7 +217,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
                 Sheets(pdf, device, later)
 
         style = style_of(scale, layout)
-        make_pdf(entry, layout, ranges, style, backgrounds, "globalThis.used ?? document", made)
+        make_pdf(entry, layout, ranges, style, backgrounds, "globalThis.used", made)
         entry.printing.later = later
 
     entry.runJavaScript(NOTE_USED, APART)

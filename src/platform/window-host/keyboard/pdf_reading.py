@@ -4,9 +4,9 @@ keyboard, which they get by a click, or by a Tab for each of the viewer's tools.
 """
 
 import json
-import unicodedata
 
 from keyboard.keys import number_of, press_key, press_of
+from language import is_right_to_left
 from pages.scripts import APART
 from qt import QtCore
 
@@ -55,10 +55,6 @@ TELL_AROUND = """{
 # The engine draws Hebrew and Arabic wrongly in a form, and our own page around it says so.
 TELL_LETTER = f"""if ({FILE}.contentType === 'application/pdf')
   document.activeElement.dispatchEvent(new KeyboardEvent('keydown', {{ key: %s }}))"""
-
-
-def is_right_to_left(text):
-    return any(unicodedata.bidirectional(letter) in ("R", "AL") for letter in text)
 
 
 class PdfReading(QtCore.QObject):

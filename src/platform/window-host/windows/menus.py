@@ -3,6 +3,7 @@
 import unicodedata
 
 from computer.darwin.cocoa import tell_application
+from language import is_right_to_left
 from pages.page import Action
 from qt import QtCore, QtGui, QtWidgets
 from windows import mac
@@ -57,7 +58,7 @@ def plain(text):
 
 
 def fill(menu, items):
-    if any(unicodedata.bidirectional(letter) in ("R", "AL") for letter in text_of(items)):
+    if is_right_to_left(text_of(items)):
         menu.setLayoutDirection(QtCore.Qt.LayoutDirection.RightToLeft)
     choices = QtGui.QActionGroup(menu)
     for item in items:
