@@ -21,7 +21,8 @@ it('takes back in the next page what was typed in the last, for some days', asyn
   // The key was held too long.
   first.in('a').undo('a long lesson');
   first.in('b').typed('all of it', 'M');
-  await first.keep();
+  // By itself: the power may fail.
+  await clock.advance(5_000);
 
   const second = await nextPage();
   // A window in which nobody typed knows nothing better.

@@ -1,4 +1,5 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
+import { serialQueue } from '../../../../src/shared/queues.ts';
 import { isInstant, listOf, record, text } from '../../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
 import { TYPING_FILE } from '../../../shared/desk.ts';
@@ -10,6 +11,9 @@ export type KeptTyping = ReturnType<typeof keptTyping>;
 
 const isMemory = listOf(record({ id: text(40), typedAt: isInstant, typed: isTypedText }));
 
+/** No more than this is lost when the computer fails: all of it is written anew each time. */
+const MOST_UNKEPT_MS = 3_000;
+
 interface KeptTypingPorts {
   readonly files: Pick<Workspace['files'], 'read' | 'write'>;
   readonly clock: Clock;
@@ -19,6 +23,7 @@ interface KeptTypingPorts {
 export function keptTyping({ files, clock }: KeptTypingPorts) {
   /** By the notes' ids, the last one last. */
   const texts = new Map<string, { readonly typedAt: string; readonly changes: TypedChanges }>();
+  const inFile = serialQueue();
   let wasRead = false;
   let isKept = true;
 
@@ -30,8 +35,21 @@ export function keptTyping({ files, clock }: KeptTypingPorts) {
       if (isRecent(typedAt, clock)) texts.set(id, { typedAt, changes: typedChanges(clock, typed) });
     for (const [id, one] of now) texts.set(id, one);
     wasRead = true;
+    void keep();
   }
   void begin();
+
+  async function keep() {
+    // Another window may know more of what nobody has touched here.
+    if (isKept || !wasRead) return;
+    isKept = true;
+    const all = Array.from(texts, ([id, { typedAt, changes }]) => ({
+      ...{ id, typedAt },
+      typed: changes.now(),
+    }));
+    const write = () => files.write(TYPING_FILE, new Blob([JSON.stringify(lastFitting(all))]));
+    await inFile.run(() => succeeds(write()));
+  }
 
   return Object.freeze({
     /** For whoever is about to change that note. */
@@ -39,18 +57,10 @@ export function keptTyping({ files, clock }: KeptTypingPorts) {
       const changes = texts.get(id)?.changes ?? typedChanges(clock);
       texts.delete(id);
       texts.set(id, { typedAt: new Date(clock.now()).toISOString(), changes });
+      if (isKept) clock.after(MOST_UNKEPT_MS, () => void keep());
       isKept = false;
       return changes;
     },
-    async keep() {
-      // Another window may know more of what nobody has touched here.
-      if (isKept || !wasRead) return;
-      isKept = true;
-      const all = Array.from(texts, ([id, { typedAt, changes }]) => ({
-        ...{ id, typedAt },
-        typed: changes.now(),
-      }));
-      await succeeds(files.write(TYPING_FILE, new Blob([JSON.stringify(lastFitting(all))])));
-    },
+    keep,
   });
 }
