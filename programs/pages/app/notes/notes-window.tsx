@@ -105,7 +105,8 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
         )}
         <Since session={session} connected={state !== 'connecting'} />
         <Lamp state={state} />
-        {deleted.length > 0 && !offersUndo && (
+        {/* Beside the offer to bring the last one back it is for the others. */}
+        {deleted.length > (offersUndo ? 1 : 0) && (
           <Menu
             class="restore"
             entries={() => [
