@@ -248,6 +248,19 @@ test.each([{}, { ignoreCache: true }])(
   },
 );
 
+test('the answer to a form that loads itself anew sends it again only once the person says so', async () => {
+  const before = await ordered();
+  const answer = desktop.pages.all().at(-1);
+  await answer?.run('location.reload()');
+  await wait(systemClock, 1000);
+  expect(sent()).toBe(before);
+  await untilAnswered('alt+a', () => sent() > before);
+  // By another address nothing is sent.
+  await answer?.run("history.replaceState(null, '', '/thanked'); location.reload()");
+  await expect.poll(() => site.visits.at(-1)).toBe('outside.example.com/thanked');
+  await ask('destroy', 'f');
+});
+
 test.each([
   ['a lock', locked],
   ['its tab was closed', () => ask('destroy', 'f')],

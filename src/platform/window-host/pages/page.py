@@ -11,13 +11,14 @@ from pages.kept_histories import tell_typed
 from pages.permissions import PagePermissions
 from pages.process import PageProcess
 from pages.screen_sharing import ScreenSharing
+from pages.scripts import APART
 from pages.titles import PageTitles
 from pages.untold_ends import UntoldEnd
 from pages.view import View
 from qt import QtCore, QtWebEngineCore
 from questions.alerts import PageAlerts
 from questions.downloads import PageDownloads
-from questions.leaving import PageLeaving
+from questions.leaving import AGAIN, HOLD_RELOAD, PageLeaving
 from questions.logins import PageLogins
 from wire import Numbered, ask, catch_up, tell
 
@@ -157,6 +158,10 @@ class Page(WebPage):
         is_left = self.process.loss or self.process.refuses_all
         if is_left or (main and self.printing.holds_page()):
             request.reject()
+            return
+        if main and url == AGAIN:
+            request.reject()
+            self.leaving.hear_reload()
             return
         if main:
             self.take_note()
@@ -346,6 +351,8 @@ class Page(WebPage):
             self.leaving.is_held_back = False
             self.printing.leave_document()
             self.answer_at = document_of(url) if self.posts_form else None
+            if self.posts_form:
+                self.runJavaScript(HOLD_RELOAD, APART)
             self.downloads.begin()
             self.view.gestures.forget()
             self.clipboard.ask()

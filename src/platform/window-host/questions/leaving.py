@@ -24,6 +24,14 @@ Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
 # A page is led there to hear whether it would stay, and never gets there. After an address of no site, newer
 # engines run none of our scripts in what the page shows next.
 NOWHERE = QtCore.QUrl("https://nowhere.invalid/")
+# The answer to a form goes there where it loads itself anew: the engine would send the form once more, and
+# ask nobody.
+AGAIN = QtCore.QUrl("https://nowhere.invalid/again")
+HOLD_RELOAD = f"""navigation.addEventListener('navigate', event => {{
+  if (event.navigationType !== 'reload') return;
+  event.preventDefault();
+  location.assign('{AGAIN.toString()}');
+}}, true)"""
 # One that says nothing for so long cannot hold whoever closes it.
 SILENT_SECONDS = 3
 AGAIN_MS = 1000
@@ -272,14 +280,28 @@ class PageLeaving(Asker):
         """Without a `way` the page is to be closed."""
         self.open_question(LEAVING, lambda: self.leave(way, is_own), is_own)
 
-    def ask_to_send(self, way):
+    def ask_to_send(self, way, is_own=True):
         """By this `way` the page is loaded anew, and what a form has sent is sent once more."""
 
         def send():
             self.end_question()
             self.send(way)  # It may still ask to stay.
 
-        self.open_question(SENDING, send, is_own=True)
+        self.open_question(SENDING, send, is_own)
+
+    def hear_reload(self):
+        """By the page itself, which asks once, and in nobody's place."""
+        page = self.page
+        self.objections = max(0, self.objections - 1)
+
+        def reload():
+            page.own_move = page.url()
+            page.triggerAction(Action.Reload)
+
+        if not page.answers_form():
+            reload()
+        elif self.question is None and page.view.gestures.last >= self.answered_at:
+            self.ask_to_send(reload, is_own=False)
 
     def open_question(self, words, go_on, is_own):
         self.end_question()
