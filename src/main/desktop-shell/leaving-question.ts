@@ -120,8 +120,8 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
         return true;
       }
       const { confirmBeforeQuit, confirmBeforeLock } = workGuard;
-      // After these the pages from outside are there again, with what was typed.
-      const endReload = kind === 'backup' || kind === 'close' ? gate.beginReload() : undefined;
+      // After all but a restore the pages from outside come back with what was typed there.
+      const endReload = kind === 'restore' ? undefined : gate.beginReload();
       const confirmed = kind === 'quit' ? confirmBeforeQuit() : confirmBeforeLock();
       const mayGo = await confirmed.finally(endReload);
       if (!mayGo || kind !== 'close') idleLock.noLockFollows();

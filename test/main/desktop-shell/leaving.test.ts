@@ -128,17 +128,20 @@ it.each<[string, (rig: Awaited<ReturnType<typeof desktopShellRig>>) => unknown]>
   },
 );
 
-it.each([
-  ['backup', true],
-  ['restore', false],
-] as const)('a %s says whether pages from outside come back after it', async (kind, comeBack) => {
-  const { shell, gate, host, showWorkspace, settle } = await desktopShellRig();
-  const { page } = await showWorkspace();
-  const asked = shell.askToClosePages(kind);
+type Rig = Awaited<ReturnType<typeof desktopShellRig>>;
+it.each<[string, boolean, (rig: Rig) => Promise<unknown>]>([
+  ['backup', true, ({ shell }) => shell.askToClosePages('backup')],
+  ['restore', false, ({ shell }) => shell.askToClosePages('restore')],
+  ['quit', true, ({ port }) => port.confirmCloseOrQuit('quit')],
+])('a %s says whether pages from outside come back after it', async (_, comeBack, ask) => {
+  const rig = await desktopShellRig();
+  const { gate, host, settle } = rig;
+  const { page } = await rig.showWorkspace();
+  void ask(rig);
   await settle();
   expect(gate.reloadInProgress()).toBe(comeBack);
   host.from(page).send('work-guard:result', host.sentTo(page).at(-1)?.values[0], true);
-  await asked;
+  await settle();
   expect(gate.reloadInProgress()).toBe(false);
 });
 
