@@ -31,3 +31,19 @@ export function listenerList<Values extends readonly unknown[] = []>(
     },
   });
 }
+
+/** Looks now, and at every change. */
+export function until(
+  isSo: () => boolean,
+  changes: readonly ((listener: () => void) => () => void)[],
+): Promise<void> {
+  return new Promise(resolve => {
+    const removals = changes.map(onChange => onChange(look));
+    function look() {
+      if (!isSo()) return;
+      for (const remove of removals) remove();
+      resolve();
+    }
+    look();
+  });
+}

@@ -26,6 +26,7 @@ export function wishesToStay({ records, find }: ViewRegistry, clock: Clock) {
     /** The page is there again, or the person has closed its tab. */
     forget: (id: string) => void waiting.delete(id),
     forgetAll: () => waiting.clear(),
+    isWaiting: (id: string) => waiting.has(id),
     areWaiting: (isOnDisk: (id: string) => unknown) =>
       [...waiting].some(id => find(id) === null && !isOnDisk(id)),
   });

@@ -1,6 +1,7 @@
 import type { Page } from '../../platform/pages.ts';
 import { workGuard } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { safely } from '../../shared/guarded.ts';
+import { until } from '../../shared/listeners.ts';
 import { wait } from '../../shared/timers.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { tellPage } from '../utils/tell-page.ts';
@@ -222,21 +223,5 @@ export function createWorkGuard(
     /** For a while the pages are not asked again. */
     approveQuit: approval.markRendererWorkApproved,
     withdrawApproval: () => approval.cancelRendererWorkApproval(),
-  });
-}
-
-/** Looks now, and at every change. */
-function until(
-  isSo: () => boolean,
-  changes: readonly ((listener: () => void) => () => void)[],
-): Promise<void> {
-  return new Promise(resolve => {
-    const removals = changes.map(onChange => onChange(look));
-    function look() {
-      if (!isSo()) return;
-      for (const remove of removals) remove();
-      resolve();
-    }
-    look();
   });
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { TYPED_STORE } from '../../../src/main/browser-views/typed-pages.ts';
+import { fieldsOf } from '../../../src/shared/strict-read.ts';
 import { managedViews } from '../../support/managed-views.ts';
 import { allSettled } from '../../support/manual-clock.ts';
 
@@ -68,7 +69,7 @@ test('a view beyond the edge comes up once its page is drawn small enough', asyn
 });
 
 test('what was typed in a page counts as lost by a quit from a lock on, until the page is back or gone for good', async () => {
-  const { main, host, newest, views, clock } = await managedViews();
+  const { main, host, newest, views, clock, ground } = await managedViews();
   const open = async (id: string) => {
     await main.ask('create', { id, url: URL_A });
     await expect.poll(newest().url).toBe(URL_A);
@@ -91,8 +92,14 @@ test('what was typed in a page counts as lost by a quit from a lock on, until th
   await open('b');
   expect(views.losesTyped?.()).toBe(false);
   expect(await lock()).toBe(true);
+  const leaves = async () =>
+    fieldsOf(await main.ask('askToLeave', 'b', { unattended: true })).leaves;
+  expect(await leaves(), 'for good').toBe(false);
+  const endReload = ground.gate.beginReload();
+  expect(await leaves(), 'to come back').toBe(true);
+  endReload();
   await main.ask('destroy', 'b');
-  expect(views.losesTyped?.()).toBe(false);
+  expect([views.losesTyped?.(), await leaves()]).toEqual([false, true]);
   await open('b');
   expect(await lock()).toBe(true);
   views.forgetTyped();

@@ -24,8 +24,8 @@ interface LifeAnswerPorts {
   readonly parking: Parking;
   readonly editors: Pick<WordEditors, 'requestWordEditorClose'>;
   readonly closedEditors: Pick<ClosedEditors, 'pageOf'>;
-  readonly wishes: Pick<WishesToStay, 'forget'>;
-  readonly typed: Pick<TypedPages, 'comesBack' | 'forget'>;
+  readonly wishes: Pick<WishesToStay, 'forget' | 'isWaiting'>;
+  readonly typed: Pick<TypedPages, 'comesBack' | 'forget' | 'of'>;
   readonly gate: Pick<PageGate, 'reloadInProgress'>;
 }
 
@@ -47,6 +47,12 @@ export function lifeAnswers({
     registry.destroyManagedBrowserView(record);
     return SUCCESS;
   });
+  const askPage = ownUnlessEditor(async (record, options) => {
+    const unattended = fieldsOf(options).unattended === true;
+    const leaves = await record.view.page.askToLeave({ unattended });
+    const losesNothing = leaves || (gate.reloadInProgress() && (await typed.comesBack(record)));
+    return { success: true, leaves: losesNothing };
+  });
   return {
     create: (host, options) => create(host, fieldsOf(options)),
     destroy(host, id) {
@@ -66,12 +72,12 @@ export function lifeAnswers({
         ? editors.requestWordEditorClose(record)
         : { success: false, closed: false, reason: 'invalid_editor' };
     },
-    askToLeave: ownUnlessEditor(async (record, options) => {
-      const unattended = fieldsOf(options).unattended === true;
-      const leaves = await record.view.page.askToLeave({ unattended });
-      const losesNothing = leaves || (gate.reloadInProgress() && (await typed.comesBack(record)));
-      return { success: true, leaves: losesNothing };
-    }),
+    askToLeave(host, id, options) {
+      if (!isSafeId(id) || registry.find(id) !== null) return askPage(host, id, options);
+      // Since a lock its page waits until the person comes back to it, and what they typed there too.
+      const hasTyped = wishes.isWaiting(id) || typed.of(id) !== '';
+      return { success: true, leaves: gate.reloadInProgress() || !hasTyped };
+    },
     park(host, ids) {
       if (!isIdList(ids)) return refuse('Invalid ids');
       const records = new Set<ViewRecord>();

@@ -69,6 +69,11 @@ it('what was closed comes back to its place, one after the other', async () => {
   expect(strip()).toBe('https://a/ [https://b/] https://c/');
 });
 
+const STOPPED = {
+  ...({ type: 'loading', loading: false, url: '', title: '' } as const),
+  ...{ canGoBack: false, canGoForward: false },
+};
+
 it('a tab that a link opened for a file goes once the file comes', async () => {
   const { views, tabs, go, strip } = opened();
   const from = go('a');
@@ -76,9 +81,7 @@ it('a tab that a link opened for a file goes once the file comes', async () => {
   const typed = go('b');
   tabs.open({ address: 'https://c/', from });
   tabs.closeEmpty();
-  const stopped = { type: 'loading', loading: false, url: '', title: '' } as const;
-  for (const id of [typed, tabs.chosen()?.id ?? ''])
-    views.tell(id, { ...stopped, canGoBack: false, canGoForward: false });
+  for (const id of [typed, tabs.chosen()?.id ?? '']) views.tell(id, STOPPED);
   expect(strip()).toBe('https://a/ [https://c/] b');
   tabs.closeEmpty();
   await expect.poll(strip).toBe('https://a/ [b]');
@@ -121,6 +124,20 @@ it('a page with unsaved work comes before the person, who may keep it and all ot
   expect([await tabs.close(form), views.live()]).toEqual([false, ['a', 'form', 'b']]);
   views.unsaved.delete(form);
   expect([await tabs.closeAll(), views.live()]).toEqual([true, []]);
+});
+
+it('one that a lock has put to sleep is seen and asked once it has come, before its tab closes', async () => {
+  const before = opened();
+  const form = before.go('form');
+  before.views.tell(form, arrived('https://form/'));
+  before.go('b');
+  const { views, tabs, strip } = opened({ storage: before.storage });
+  views.unsaved.add(form);
+  const closed = tabs.close(form);
+  await expect.poll(strip).toBe('[https://form/] b');
+  expect(views.orders.filter(order => order === 'askToLeave')).toHaveLength(1);
+  views.tell(form, STOPPED);
+  expect([await closed, strip()]).toEqual([false, '[https://form/] b']);
 });
 
 it('a document takes the place of the tab that only led to it, and stays until Word lets it go', async () => {

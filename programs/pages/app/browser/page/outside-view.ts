@@ -5,9 +5,11 @@ import {
 import type { ManagedBrowserBounds } from '../../../../../src/shared/contracts/page-bridge/managed-browser.ts';
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { safely } from '../../../../../src/shared/guarded.ts';
+import { until } from '../../../../../src/shared/listeners.ts';
 import { nextSize } from '../../../../../src/shared/page-sizes.ts';
 import { singleFlight } from '../../../../../src/shared/queues.ts';
 import { areAlike } from '../../../../../src/shared/record-of.ts';
+import { within } from '../../../../../src/shared/timers.ts';
 import { shownValue } from '../../shown-value.ts';
 import type { KeptTab } from '../tabs/kept-tabs.ts';
 import {
@@ -34,6 +36,8 @@ export interface OutsideViewPorts {
   /** Hands a mail or phone address to the person's own program; false: none took it. */
   readonly openOutside: (address: string) => Promise<boolean>;
 }
+
+const MOST_COMING_MS = 10_000;
 
 export type OutsideView = ReturnType<typeof openOutsideView>;
 
@@ -127,9 +131,14 @@ export function openOutsideView(ports: OutsideViewPorts) {
 
   /** The program itself asks about documents, as it closes them. */
   async function letsGo(unattended: boolean): Promise<boolean> {
-    if (!isAwake || kind === 'word') return true;
+    if (kind === 'word') return true;
     const answer = await browser.askToLeave(id, { unattended }).catch(() => null);
     return !answer?.success || answer.leaves;
+  }
+
+  async function hasCome(): Promise<boolean> {
+    const come = until(() => !page.now().isLoading, [page.onChange]);
+    return (await within(come, MOST_COMING_MS)).end === 'done';
   }
 
   async function load(url: string) {
@@ -171,8 +180,10 @@ export function openOutsideView(ports: OutsideViewPorts) {
     /** False: the person wants to keep the work in its page. Whoever closes it twice is asked once. */
     mayClose: singleFlight(async () => {
       if (await letsGo(true)) return true;
+      const wasAwake = isAwake;
       show();
-      return letsGo(false);
+      // One that does not come asks nothing, and stays.
+      return (wasAwake || (await hasCome())) && letsGo(false);
     }),
     /** False: it stays, as a document that the person goes on with. */
     async close(): Promise<boolean> {
