@@ -27,11 +27,15 @@ NOWHERE = QtCore.QUrl("https://nowhere.invalid/")
 # The answer to a form goes there where it loads itself anew: the engine would send the form once more, and
 # ask nobody.
 AGAIN = QtCore.QUrl("https://nowhere.invalid/again")
-HOLD_RELOAD = f"""navigation.addEventListener('navigate', event => {{
-  if (event.navigationType !== 'reload') return;
-  event.preventDefault();
-  location.assign('{AGAIN.toString()}');
-}}, true)"""
+HOLD_RELOAD = f"""{{
+  const here = () => location.href.split('#')[0];
+  const answer = here();
+  navigation.addEventListener('navigate', event => {{
+    if (event.navigationType !== 'reload' || here() !== answer) return;
+    event.preventDefault();
+    location.assign('{AGAIN.toString()}');
+  }}, true);
+}}"""
 # One that says nothing for so long cannot hold whoever closes it.
 SILENT_SECONDS = 3
 AGAIN_MS = 1000
@@ -298,9 +302,8 @@ class PageLeaving(Asker):
             page.own_move = page.url()
             page.triggerAction(Action.Reload)
 
-        if not page.answers_form():
-            reload()
-        elif self.question is None and page.view.gestures.last >= self.answered_at:
+        is_new = self.question is None and page.view.gestures.last >= self.answered_at
+        if is_new and page.answers_form():
             self.ask_to_send(reload, is_own=False)
 
     def open_question(self, words, go_on, is_own):
