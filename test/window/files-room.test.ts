@@ -298,6 +298,15 @@ test('a film of which only the sound can be played says so', async () => {
   await expect.poll(reached).toBe('holiday.mov');
 });
 
+test('an old Hebrew text is read, though the newest engine ends a page that asks it for such letters', async () => {
+  workspace.keep(MANY + 1, 'old.txt', Uint8Array.of(0xf9, 0xec, 0xe5, 0xed));
+  await reachLast('old.txt');
+  xdotool('key', 'Return');
+  await expect.poll(() => read('document.activeElement?.innerText')).toMatch('שלום');
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('old.txt');
+});
+
 test('a letter that cannot be shown cannot be printed either', async () => {
   const tools = () => read('document.querySelector(".file-viewer .tools").innerText');
   await openFound('File 4999');

@@ -1,11 +1,21 @@
 import { safely } from '../../../../src/shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 
-/** What old programs wrote where a letter was one byte. */
-const OLD_LETTERS: Readonly<Record<InterfaceLanguage, string>> = {
-  he: 'windows-1255',
-  ar: 'windows-1256',
-  en: 'windows-1252',
+/**
+ * What old programs wrote where a letter was one byte, from the 128th on. The engine knows these letters too,
+ * but its newest one ends a page that asks it for them.
+ */
+const OLD_LETTERS: Readonly<Record<'he' | 'ar', string>> = {
+  he:
+    '€\u0081‚ƒ„…†‡ˆ‰\u008a‹\u008c\u008d\u008e\u008f\u0090‘’“”•–—˜™\u009a›\u009c\u009d\u009e\u009f' +
+    '\u00a0¡¢£₪¥¦§¨©×«¬\u00ad®¯°±²³´µ¶·¸¹÷»¼½¾¿' +
+    '\u05b0\u05b1\u05b2\u05b3\u05b4\u05b5\u05b6\u05b7\u05b8\u05b9\ufffd\u05bb\u05bc\u05bd\u05be\u05bf' +
+    '\u05c0\u05c1\u05c2\u05c3װױײ׳״\ufffd\ufffd\ufffd\ufffd\ufffd\ufffd\ufffd' +
+    'אבגדהוזחטיךכלםמןנסעףפץצקרשת\ufffd\ufffd\u200e\u200f\ufffd',
+  ar:
+    '€پ‚ƒ„…†‡ˆ‰ٹ‹Œچژڈگ‘’“”•–—ک™ڑ›œ\u200c\u200dں\u00a0،¢£¤¥¦§¨©ھ«¬\u00ad®¯°±²³´µ¶·¸¹؛»¼½¾؟' +
+    'ہءآأؤإئابةتثجحخدذرزسشصض×طظعغـفقكàلâمنهوçèéêëىيîï' +
+    '\u064b\u064c\u064d\u064eô\u064f\u0650÷\u0651ù\u0652ûü\u200e\u200fے',
 };
 
 /** The engine would lay out one of a million letters, as in many files of data, for a minute. */
@@ -27,8 +37,11 @@ function textOf(beginning: Uint8Array, language: InterfaceLanguage): string | nu
 
 /** Whatever language the person reads the workspace in, their papers may be in another. */
 function oldText(bytes: Uint8Array, language: InterfaceLanguage): string {
-  const readAs = (letters: InterfaceLanguage) =>
-    new TextDecoder(OLD_LETTERS[letters]).decode(bytes);
+  const readAs = (letters: InterfaceLanguage) => {
+    if (letters === 'en') return new TextDecoder('windows-1252').decode(bytes);
+    const old = OLD_LETTERS[letters];
+    return Array.from(bytes, byte => old[byte - 128] ?? String.fromCharCode(byte)).join('');
+  };
   const [hebrew, arabic] = [readAs('he'), readAs('ar')];
   // Hebrew has none where Arabic has many of its letters.
   if (/[א-ת]{3}/.test(hebrew) && !hebrew.includes('\ufffd')) return hebrew;
