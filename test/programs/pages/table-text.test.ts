@@ -6,6 +6,6 @@ test.each([
   ['שם;סכום\nדנה;1.250,50\n;"ב', '[שם];[סכום]\n[דנה];[1.250,50]\n;["ב]'],
   ['شاشة 24"\t7', '[شاشة 24"]\t[7]'],
 ])('the fields of %j stand apart', (table, apart) => {
-  const signs = withFieldsApart(table).replaceAll('\u2068', '[').replaceAll('\u2069', ']');
+  const signs = withFieldsApart(table).replaceAll('\u2068', '[').replaceAll('\u2069\u2002', ']');
   expect(signs).toBe(apart);
 });

@@ -20,6 +20,7 @@ export type TypedChanges = ReturnType<typeof typedChanges>;
 /** Whoever pauses for so long takes back what came before by itself. */
 const PAUSE_MS = 1_000;
 const MOST_STEPS = 200;
+const LINE = 60;
 
 /** What was typed in one field, in the steps in which the person takes it back. */
 export function typedChanges(
@@ -40,13 +41,21 @@ export function typedChanges(
     return change;
   }
 
+  /** Much that was taken back comes again by a further undo, also once the person has gone on typing. */
+  function takenBack(): readonly Change[] {
+    const steps = [...undone].reverse();
+    const whole = steps.reduce(replaced, text);
+    const change = whole.length - text.length > LINE ? difference(whole, text) : null;
+    return change ? [...steps, change] : [];
+  }
+
   return Object.freeze({
     now: (): TypedText => ({ text, done, undone }),
     /** A whole step is never joined with others, as a paste. */
     typed(before: string, after: string, { isWhole = false } = {}) {
       const change = difference(before, after);
       if (change === null) return;
-      if (before !== text) done = [];
+      done = before === text ? [...done, ...takenBack()] : [];
       const last = done.at(-1);
       const goesOn = !isWhole && elapsed() - typedAt < PAUSE_MS;
       const joined = last && goesOn ? join(last, change) : null;
