@@ -67,7 +67,8 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   useEffect(() => {
     if (!offersUndo || !isInFront) return;
     const hear = (event: KeyboardEvent) => {
-      if (!isCommand(event, 'z') || isModalOpen()) return;
+      // A fast hand may have written since this was drawn.
+      if (!isCommand(event, 'z') || isModalOpen() || !desk.view().offersUndo) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       if (!event.repeat) undo();
