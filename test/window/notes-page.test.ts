@@ -177,16 +177,19 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
 });
 
 test('of a long line the words are shown that were looked for, and from which note, and the keyboard goes on behind their sentence', async () => {
-  const before = `Home\n1. דנה. ${'All is well here. '.repeat(40)}In the first or the second week of May the plumber comes!`;
+  const before = `B. Home\n1. דנה. ${'All is well here. '.repeat(40)}In the first or the second week of May the plumber comes!`;
   held.set(idOf(14), `${before} ${'The rest follows. '.repeat(40)}`);
   await page.load(address);
   await keyboardIn(window);
   xdotool('key', 'ctrl+f');
   await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
+  const first = () => page.value("document.querySelector('.finding li')?.innerText.trim()");
+  // An initial is no sentence.
+  xdotool('type', 'home');
+  await expect.poll(first).toBe('B. Home');
+  xdotool('key', 'ctrl+a');
   xdotool('type', 'plumber');
-  await expect
-    .poll(() => page.value("document.querySelector('.finding li')?.innerText.trim()"))
-    .toBe('… or the second week of May the plumber comes!\nHome');
+  await expect.poll(first).toBe('… or the second week of May the plumber comes!\nB. Home');
   // As its whole line.
   expect(await page.value("document.querySelector('.finding li bdi').dir")).toBe('rtl');
   xdotool('key', 'Return');

@@ -78,10 +78,10 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
 /** Else a line could end there. */
 const WITHIN_NUMBER = /(?<=\d)-(?=\d)/g;
 
-/** A whole line may be as long as a page. */
+/** A whole line may be as long as a page. A number or one letter before a dot ends no sentence. */
 function sentenceWith(text: string, words: string): string {
   const sentences = text
-    .split(/\n|(?<=\D[.!?؟…])\s+(?=\S)/)
+    .split(/\n|(?<=[^\s\d]{2}[.!?؟…])\s+(?=\S)/)
     .filter(sentence => sentence.trim() !== '');
   return sentences.find(finds(words)) ?? sentences.find(findsFirst(words)) ?? sentences[0] ?? '';
 }
