@@ -175,38 +175,55 @@ async function locked() {
 test('what was typed outlasts the program, but neither a password nor what a form has sent', async () => {
   site.serve(
     '/letters',
-    `<title>Letters</title><textarea></textarea><input type="password"><input type="password">
-    <form method="post"><input name="key" type="password"><button></button></form>`,
+    `<title>Letters</title><textarea></textarea>
+    <input type="password"><input type="password" onclick="type = 'text'">
+    <input style="-webkit-text-security: disc"><input autocomplete="current-password">
+    <input type="password"><input onclick="value = previousElementSibling.value">
+    <form method="post"><input name="key" type="password"><button></button></form>
+    <iframe name="inside"></iframe>`,
   );
   const type = (view: Page) =>
     view.run(`{
-      const [words, hidden, shown, sent] = document.querySelectorAll('textarea, input');
+      const [words, ...secrets] = document.querySelectorAll('textarea, input');
       words.value = 'mine';
-      hidden.value = shown.value = sent.value = 'secret';
-      shown.type = 'text';
+      for (const field of secrets) {
+        field.focus();
+        if (!field.onclick || field.type === 'password') document.execCommand('insertText', false, 'secret');
+        field.click();
+      }
     }`);
   const isKept = (text: string) =>
-    Object.values(typed()).some(sealed => {
+    Object.values(typed().store).some(sealed => {
       const step = desktop.keyStore.open(Buffer.from(String(sealed), 'base64'));
       const bytes = Buffer.from(step, 'base64');
-      return bytes.includes(text) || bytes.includes(text, 0, 'utf16le');
+      // At any place: to look for a text by its encoding finds it at even ones alone.
+      return bytes.includes(text) || bytes.includes(Buffer.from(text, 'utf16le'));
     });
+  const send = (view: Page) => view.run("document.querySelector('button').click()");
   const view = await open('h', site.url('/letters'));
   await type(view);
-  await view.run("document.querySelector('button').click()");
+  await send(view);
   await expect.poll(() => site.visits.at(-1)).toBe('sent to outside.example.com/letters');
   await expect.poll(() => view.isLoading()).toBe(false);
   await type(view);
   await views().beforeGoing?.();
-  expect(typed()).toEqual({});
+  expect(typed().store).toEqual({});
+  await ask('navigate', 'h', site.url('/letters?inside'));
+  await type(view);
+  await view.run("document.forms[0].target = 'inside'");
+  await send(view);
+  await expect.poll(() => site.visits.at(-1)).toMatch(/^sent to .*inside$/);
+  await wait(systemClock, 1500);
+  await views().beforeGoing?.();
+  expect(typed().store).toEqual({});
 
   await ask('navigate', 'h', site.url('/letters?next'));
   await type(view);
   const comesBack = async () => {
     views().closeViews?.();
     const page = await open('h', site.url('/letters?next'));
-    const fields = "[...document.querySelectorAll('textarea, input')].map(({ value }) => value)";
-    await expect.poll(() => page.value(fields)).toEqual(['mine', '', '', '']);
+    const fields = "[...document.querySelectorAll('textarea, input')].map(f => f.value).join('')";
+    await expect.poll(() => page.value(fields)).toBe('mine');
   };
   // The engine hears of it a second later.
   await wait(systemClock, 1500);
@@ -219,7 +236,17 @@ test('what was typed outlasts the program, but neither a password nor what a for
   await view.session.clearStored(['caches']);
   await comesBack();
   await ask('destroy', 'h');
-  expect(typed()).toEqual({});
+  expect(typed().store).toEqual({});
+});
+
+test('a page opens too where another version of the engine has kept what was typed there', async () => {
+  const url = Buffer.from(site.url('/form'));
+  const head = Buffer.alloc(16);
+  for (const [at, value] of [99, 1, 0, url.length].entries()) head.writeInt32BE(value, 4 * at);
+  const step = desktop.keyStore.seal(Buffer.concat([head, url]).toString('base64'));
+  typed().set('n', Buffer.from(step).toString('base64'));
+  await open('n', site.url('/form'));
+  await ask('destroy', 'n');
 });
 
 const sent = () => site.visits.filter(visit => visit.startsWith('sent to')).length;

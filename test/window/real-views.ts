@@ -12,7 +12,10 @@ import { installLocalHostResolverRule } from '../../src/main/local/front/host-re
 import type { WorkspacePage } from '../../src/main/main-window/workspace-page.ts';
 import { createPageDesktop } from '../../src/main/page-gate/doors/page-desktop.ts';
 import type { PageModuleGround, PageModuleMaker } from '../../src/main/page-gate/page-modules.ts';
-import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
+import {
+  createSettingsStores,
+  type SettingsStores,
+} from '../../src/main/page-gate/settings-stores.ts';
 import { tellPage } from '../../src/main/utils/tell-page.ts';
 import {
   createEditorProtection,
@@ -23,7 +26,6 @@ import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { managedBrowser } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
-import type { Fields } from '../../src/shared/strict-read.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { openGate } from '../support/page-desktop.ts';
 import { fenceOn } from './fence.ts';
@@ -80,7 +82,7 @@ export async function realViews({
   const shown: {
     main?: Window;
     views?: ReturnType<typeof createManagedViews>;
-    typed?: () => Fields;
+    typed?: () => ReturnType<SettingsStores['open']>;
     editorProtection?: EditorProtection;
   } = {};
   const { gate, setEpoch } = openGate();
@@ -130,7 +132,7 @@ export async function realViews({
       workspacePage,
     };
     for (const make of modules) make(ground);
-    shown.typed = () => pageDesktop.stores.open(TYPED_STORE).store;
+    shown.typed = () => pageDesktop.stores.open(TYPED_STORE);
     shown.views = createManagedViews(ground, {
       fence,
       sessionSecurity: createManagedSessionSecurity(desktop),
@@ -200,7 +202,7 @@ export async function realViews({
     main,
     views: () => shown.views ?? missing('The views'),
     /** What is kept of the views' pages for the next start, as the disk has it. */
-    typed: () => shown.typed?.() ?? {},
+    typed: () => shown.typed?.() ?? missing('What was typed'),
     editorProtection: () => shown.editorProtection ?? missing('What keeps documents'),
     /** Null: the workspace is locked. */
     setEpoch,

@@ -38,7 +38,7 @@ export interface ManagedViews {
   setManagedBrowserViewsOccluded(occluded: boolean): void;
   /** After a page's zoom has changed. */
   reapplyManagedBrowserBounds(): void;
-  /** What was typed before a lock is not waited for any more: its tabs are gone. */
+  /** What was typed until now is not waited for any more: its tabs are gone. */
   forgetTyped(): void;
 }
 
@@ -116,7 +116,10 @@ export function createManagedViews(
     setManagedBrowserViewsOccluded: occluded =>
       placement.setManagedBrowserViewsOccluded(occluded, 'picker'),
     reapplyManagedBrowserBounds: placement.reapplyManagedBrowserBounds,
-    forgetTyped: wishes.forgetAll,
+    forgetTyped() {
+      wishes.forgetAll();
+      typed.forgetAll();
+    },
     dispose: stopKeeping,
   });
 }

@@ -16,7 +16,11 @@ export function createTypedPages(stores: Pick<SettingsStores, 'open'>, keyStore:
   const store = () => stores.open(TYPED_STORE);
   /** Empty: nothing, or nothing that opens here. */
   const of = (id: string) =>
-    safely(() => keyStore.open(Buffer.from(String(store().get(id)), 'base64')), '');
+    safely(() => {
+      const sealed = store().get(id);
+      // The system may ask the person to open its key store.
+      return sealed === undefined ? '' : keyStore.open(Buffer.from(String(sealed), 'base64'));
+    }, '');
 
   async function keepOne({ id, view: { page } }: ViewRecord) {
     const typed = await page.typed(id);
@@ -38,5 +42,6 @@ export function createTypedPages(stores: Pick<SettingsStores, 'open'>, keyStore:
       return of(record.id) !== '' && (await page.value(HAS_EDITOR, { apart: true })) === false;
     },
     forget: (id: string) => safely(() => store().delete(id), undefined),
+    forgetAll: () => safely(() => store().clear(), undefined),
   });
 }

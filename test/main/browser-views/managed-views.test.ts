@@ -134,6 +134,11 @@ test('what is typed is kept for the next start while its page is open, and no lo
   expect(host.asked('page.load').at(-1)).toMatchObject({ resumes: 'a', typed: 'last words' });
   await main.ask('destroy', 'a');
   expect(kept('a')).toBeNull();
+
+  await main.ask('create', { id: 'a', url: URL_A });
+  expect(await says('before a restore')).toBe('before a restore');
+  views.forgetTyped();
+  expect(kept('a')).toBeNull();
 });
 
 test.each([

@@ -16,11 +16,26 @@ TAKE_UP_BOXES = """addEventListener('click', () => {
   document.createElement('input').value = 'changed';
 }, { capture: true })"""
 
-# It leaves out passwords, but not one that the page shows in the clear.
-LEAVE_PASSWORDS = """new MutationObserver(changes => {
-  for (const { target, oldValue } of changes)
-    if (oldValue?.toLowerCase() === 'password') target.autocomplete = 'off';
-}).observe(document, { subtree: true, attributeFilter: ['type'], attributeOldValue: true })"""
+# It leaves out passwords, but not one that the page shows in the clear, masks by itself, or shows in
+# another field once the person has asked for that.
+LEAVE_PASSWORDS = """{
+  const leave = field => { field.autocomplete = 'off'; };
+  new MutationObserver(changes => {
+    for (const { target, oldValue } of changes)
+      if (oldValue?.toLowerCase() === 'password') leave(target);
+  }).observe(document, { subtree: true, attributeFilter: ['type'], attributeOldValue: true });
+  addEventListener('input', ({ target }) => {
+    const isMasked = getComputedStyle(target).webkitTextSecurity !== 'none';
+    if (isMasked || target.matches('[autocomplete*="password" i]')) leave(target);
+  }, { capture: true });
+  addEventListener('click', () => {
+    const hidden = [...document.querySelectorAll('[type="password" i]')].map(field => field.value);
+    setTimeout(() => {
+      for (const field of document.querySelectorAll('input'))
+        if (field.value && hidden.includes(field.value)) leave(field);
+    });
+  }, { capture: true });
+}"""
 
 # It does so at once where the page goes a step. This one leads nowhere, and the page ends before it could
 # make anything of it.

@@ -7,7 +7,7 @@ import threading
 from addresses import text_of
 from pages import kept_histories
 from pages.scripts import APART
-from pages.written_apart import write_apart
+from pages.written_apart import write_apart, write_here
 from qt import QtCore
 
 # How the engine writes a history: a head, then each step. That is six texts, the address first, with so
@@ -15,6 +15,11 @@ from qt import QtCore
 HEAD = struct.Struct(">iii")
 FORMAT = 4
 BEHIND_TEXTS = (0, 0, 5, 4, 13, 0)
+# What a form in a frame has sent stands in the step too, behind one of these.
+FORMS = [
+    kind.encode("utf-16-le")
+    for kind in ("application/x-www-form-urlencoded", "multipart/form-data")
+]
 
 
 def end_of_text(written, begin):
@@ -33,7 +38,10 @@ def last_step(written):
             end = end_of_text(written, end) + others
             if others == 5:
                 was_sent = written[end - 1]
-    return b"" if was_sent else HEAD.pack(version, 1, 0) + written[begin:end]
+    step = written[begin:end]
+    if was_sent or any(form in step for form in FORMS):
+        return b""
+    return HEAD.pack(version, 1, 0) + step
 
 
 def tell(page, name, answer):
@@ -61,6 +69,10 @@ def tell(page, name, answer):
 def take_up(page, name, step):
     """Unless this run itself has kept the page."""
     written = base64.b64decode(step)
+    # The new page's own is empty yet. With one that it cannot read it would never load anything.
+    version, *_ = HEAD.unpack(write_here(page.history())().data())
+    if HEAD.unpack_from(written)[0] != version:
+        return
     address = written[HEAD.size + 4 : end_of_text(written, HEAD.size)]
     outcome = lambda: QtCore.QByteArray(written)
     kept = (page.session, text_of(QtCore.QUrl.fromEncoded(address)), outcome)
