@@ -18,7 +18,7 @@ afterAll(() => rmSync(home, { recursive: true, force: true }));
 /** Without a printer the dialog offers it, and asks about one that is there. */
 const file = join(home, 'print.pdf');
 afterEach(() => rmSync(file, { force: true }));
-const { desktop, xdotool } = realDesktop();
+const { desktop, xdotool, end } = realDesktop();
 const html = (style: string) =>
   `data:text/html,<style>${style} p { break-after: page }</style><p>One<p>Two<p>Three`;
 
@@ -320,4 +320,16 @@ test('a PDF file behind a password is printed once it is seen', async () => {
   await expect.poll(open, { interval: 1000 }).toBe('#ff0000');
   expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
   expect(printedRed()).toBe(1);
+});
+
+test('what is still being printed as the program ends comes whole', async () => {
+  const sheets = Array.from({ length: 20 }, (_, place) => `<p>Sheet ${place}`).join('');
+  const { page } = desktop.windows.create({ width: 500, height: 400 });
+  await page.load(`data:text/html,<style>p { break-after: page }</style>${sheets}`);
+  const printed = answered(page.print(), 'Return', ...TO_PAGES, '1', 'Tab', '2', '0', 'Tab', '2');
+  await expect.poll(() => existsSync(file), { interval: 10 }).toBe(true);
+  end();
+  expect(await printed).not.toBe('printed');
+  const last = () => readFileSync(file).subarray(-10).toString('latin1');
+  await expect.poll(last).toMatch('%%EOF');
 });

@@ -22,6 +22,8 @@ interface RealDesktop {
   readonly bridgeScript: string;
   /** What the program wanted to end with. */
   readonly exits: readonly number[];
+  /** As the program's own end does. */
+  end(): void;
   /** Moves the pointer, clicks and types as a person does; answers what it was asked of the screen. */
   xdotool(...words: readonly (string | number)[]): string;
 }
@@ -79,6 +81,7 @@ export function realDesktop(
     desktop,
     bridgeScript,
     exits,
+    end: host.end,
     xdotool(...words) {
       const answer = xdotool(words);
       if (words.includes('click') || words.includes('mousedown')) afterPresses();

@@ -55,6 +55,7 @@ def end():
     delete_all()
     are_closed = session.close_all()
     presence.end()
+    printing.finish()
     if not are_closed:
         end_at_once()
 

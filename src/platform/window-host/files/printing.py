@@ -26,6 +26,8 @@ MOST_DOTS = QtCore.QSize(7000, 7000)
 KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
 ALL = QtGui.QPageRanges()
 END = b"%%EOF"
+# Those whose sheets are not all drawn.
+under_way = set()
 
 # The engine has no words for what only a style can tell. Of a page that has a PDF file in a frame it
 # would print the viewer's tools alone.
@@ -278,6 +280,7 @@ class Sheets(QtCore.QObject):
         from qt import QtPdf  # Few ever print.
 
         super().__init__(QtCore.QCoreApplication.instance())
+        under_way.add(self)
         self.device, self.later = device, later
         self.data = QtCore.QBuffer(self)
         self.data.setData(fields_drawn(bytes(pdf.data)))
@@ -291,8 +294,9 @@ class Sheets(QtCore.QObject):
         # The file has its margins already.
         device.setFullPage(True)
         self.painter = QtGui.QPainter()
+        self.sheet = 0
         if self.order and self.begin():
-            self.draw(0)
+            self.draw()
         else:
             self.end("failed")
 
@@ -309,8 +313,9 @@ class Sheets(QtCore.QObject):
         is_wide = size.width() > size.height()
         self.device.setPageOrientation(Orientation.Landscape if is_wide else Orientation.Portrait)
 
-    def draw(self, sheet):
+    def draw(self):
         """One at a time: the windows go on meanwhile."""
+        sheet = self.sheet
         if sheet > 0:
             self.turn(sheet)
             self.device.newPage()
@@ -327,13 +332,22 @@ class Sheets(QtCore.QObject):
         painter.drawImage(0, 0, picture)
         painter.end()
         self.painter.drawImage(place, ground)
-        if sheet + 1 < len(self.order):
-            QtCore.QTimer.singleShot(0, lambda: self.draw(sheet + 1))
+        self.sheet += 1
+        if self.sheet < len(self.order):
+            QtCore.QTimer.singleShot(0, self.draw)
         else:
             path = self.device.outputFileName()
             is_done = self.painter.end() and (path == "" or is_whole(path))
             self.end("printed" if is_done else "failed")
 
     def end(self, outcome):
+        under_way.discard(self)
         self.later.answer(outcome)
         self.deleteLater()
+
+
+def finish():
+    """Whoever quits still wants what they have printed."""
+    for sheets in tuple(under_way):
+        while sheets in under_way:
+            sheets.draw()
