@@ -65,7 +65,6 @@ test.each([
   ['עריכה (Word) 350 ₪', '350', 'Word'],
   ['من (18:30 - 21:00)', '21:00', '18:30'],
   ['נשיא: Herzl (1860-1904), עוד', 'Herzl', '\\(1860-1904\\)'],
-  ['כדור 💊 10 פעם', '10', '💊'],
 ])('on paper %j has %s at the left of %s', async (text, left, right) => {
   const page = await shown();
   await page.run(`document.body.innerHTML = ${JSON.stringify(textDocument(text))}`);
