@@ -13,8 +13,7 @@ import {
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { serialQueue } from '../../../shared/queues.ts';
 import { wipe } from '../../../shared/secret-bytes.ts';
-import type { Fields } from '../../../shared/strict-read.ts';
-import { isBytes } from '../../../shared/strict-read.ts';
+import { type Fields, isBytes } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import { pathRules } from '../../utils/path-rules.ts';
 import { SecretScrubber } from '../log/scrubber/secret-scrubber.ts';
