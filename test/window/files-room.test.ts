@@ -246,21 +246,27 @@ test('who leaves a form on a full disk hears of it, and it is kept once there is
   await isFormKept();
 });
 
-test('Hebrew in a form reads from the right where it is kept, and the person hears of it before', async () => {
+test('Hebrew in a form reads from the right where it is kept, also once it was corrected there', async () => {
   const field = await openForm();
-  const write = () => xdotool('mousemove', ...field, 'click', 1, 'type', 'ש.');
+  const write = (words: string) =>
+    xdotool('mousemove', ...field, 'click', 1, 'key', 'ctrl+a', 'type', words);
   const hears = () => {
-    write();
+    write('ש.');
     return read('document.querySelector(".notice").textContent');
   };
   await expect.poll(hears, { interval: 1000 }).toMatch('look wrong');
-  const isDotLeft = async () => {
-    write();
+  const isDotLeft = async (words: string) => {
+    write(words);
     await asBeforeLock();
     const kept = workspace.files.get(idOf(MANY + 1));
-    return (firstInk(kept, 1) ?? Infinity) < (firstInk(kept, 0.5) ?? 0);
+    const isKept = (await writtenIn(kept)) === words;
+    return isKept && (firstInk(kept, 1) ?? Infinity) < (firstInk(kept, 0.5) ?? 0);
   };
-  await expect.poll(isDotLeft, { interval: 1000 }).toBe(true);
+  await expect.poll(() => isDotLeft('ש.'), { interval: 1000 }).toBe(true);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('form.pdf');
+  xdotool('key', 'Return');
+  await expect.poll(() => isDotLeft('ם.'), { interval: 1000 }).toBe(true);
 });
 
 test('a form is opened anew after another window wrote there, but not after its own did', async () => {
@@ -300,8 +306,7 @@ test('a film of which only the sound can be played says so', async () => {
 
 test('an old Hebrew text is read, though the newest engine ends a page that asks it for such letters', async () => {
   workspace.keep(MANY + 1, 'old.txt', Uint8Array.of(0xf9, 0xec, 0xe5, 0xed));
-  await reachLast('old.txt');
-  xdotool('key', 'Return');
+  await openFound('old');
   await expect.poll(() => read('document.activeElement?.innerText')).toMatch('שלום');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('old.txt');

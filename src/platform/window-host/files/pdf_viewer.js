@@ -73,8 +73,7 @@ async function written() {
 
 /**
  * The engine draws Hebrew and Arabic in a form's fields from left to right, in fonts that others lack, and
- * leaves out what these lack, as Arabic digits. In a file that it gives back those pictures are drawn anew:
- * on a canvas it writes as everybody does.
+ * leaves out what these lack, as Arabic digits. In a file that it gives back those pictures are drawn anew.
  */
 async function withLettersInOrder(file) {
   const text = decoded(file);
@@ -86,18 +85,21 @@ async function withLettersInOrder(file) {
   const parts = [file];
   let [rows, size] = ['', file.byteLength];
   for (const { about: own } of objects.values()) {
-    const number = /\/AP<<[^<>]*\/N (\d+)/.exec(own)?.[1];
-    const { about = '', from } = objects.get(number) ?? {};
-    // So it names its own fonts for Hebrew, and for Arabic.
-    if (!/_B[12] /.test(about)) continue;
     const field = own + objects.get(/\/Parent (\d+)/.exec(own)?.[1])?.about;
-    if (isOf(HIDDEN, field)) continue;
-    const [, ...box] = /\/BBox\[ 0 0 (\S+) ([^\]]+)/.exec(about).map(Number);
+    const number = /\/AP<<[^<>]*\/N (\d+)/.exec(own)?.[1];
+    const words = wordsIn(field);
+    if (!number || !RIGHT_TO_LEFT.test(words) || isOf(HIDDEN, field)) continue;
+    const { about, from } = objects.get(number);
     const packed = file.slice(from, from + Number(LENGTH.exec(about)[1]));
     const drawn = decoded(await passed(packed, new DecompressionStream('deflate')));
-    const anew = (_, colour, letters) => colour + pictureOf(letters, field, box);
-    const content = await passed(drawn.replace(TEXT, anew), new CompressionStream('deflate'));
-    const head = about.replace(LENGTH, `/Length ${content.byteLength}`).replace(FONTS, '');
+    const [letters, colour] = LETTERS.exec(drawn) ?? [];
+    // In a list that stands open each choice is drawn by itself.
+    if (!letters || letters.includes('\nBT\n')) continue;
+    const [, ...box] = /\/BBox\[ 0 0 (\S+) ([^\]]+)/.exec(about).map(Math.ceil);
+    const picture = await pictureOf(textsOf(words, field, letters, box), box);
+    const anew = drawn.replace(letters, colour + picture);
+    const content = await passed(anew, new CompressionStream('deflate'));
+    const head = about.replace(LENGTH, `/Length ${content.byteLength}`);
     const object = [`${number} 0 obj\n<<${head}>>stream\n`, content, '\nendstream\nendobj\n'];
     rows += `${number} 1\n${String(size).padStart(10, '0')} 00000 n \n`;
     parts.push(new Blob(object));
@@ -111,15 +113,15 @@ async function withLettersInOrder(file) {
 
 const OBJECT = /(\d+) 0 obj\s+<<(.*?)>>(?:stream\r\n|\s+endobj)/gs;
 const LENGTH = /\/Length (\d+)/;
-const FONTS = /\/Font<<[^>]*>>/;
-const TEXT = /BT\s((?:[\d.]+ )+(?:g|rg|k)\s|)(.*)ET/s;
+const RIGHT_TO_LEFT = /[\u0590-\u08ff]/;
+/** Other programs, whose letters are in order, name the font before the place. */
+const LETTERS = /BT\s((?:[\d.]+ )+(?:g|rg|k)\s|)\S+ \S+ Td.*ET/s;
 /** Of a field: it has many lines, a password, a box for each letter. */
 const [MANY_LINES, HIDDEN, BOXES] = [2 ** 12, 2 ** 13, 2 ** 24];
 const isOf = (kind, field) => (Number(/\/Ff (\d+)/.exec(field)?.[1]) & kind) !== 0;
-const WORD_IN_FILE = String.raw`(\((?:\\.|[^\\)])*\)|<[^<>]*>)`;
-const VALUE = new RegExp(`/V${WORD_IN_FILE}`, 's');
-const DOTS_PER_POINT = 8;
-const MOST_DOTS = 4000;
+const WORDS = String.raw`(\((?:\\.|[^\\)])*\)|<[^<>]*>)`;
+const VALUE = new RegExp(`/V${WORDS}`, 's');
+const CHOICES = new RegExp(`\\[${WORDS}${WORDS}\\]`, 'gs');
 
 const decoded = (bytes, code = 'x-user-defined') => new TextDecoder(code).decode(bytes);
 const passed = (content, through) =>
@@ -127,65 +129,78 @@ const passed = (content, through) =>
 const plain = (_, letter) => ({ n: '\n', r: '\r' })[letter] ?? letter;
 
 /** What stands in a field; of a choice, what is seen of it. */
-function wordIn(field) {
-  const value = VALUE.exec(field)?.[1] ?? '()';
-  const choice = /\/Opt\[\s*\[/.test(field) && field.split(`[${value}`)[1];
-  const word = choice ? new RegExp(WORD_IN_FILE, 's').exec(choice)[0] : value;
-  const bytes = word.startsWith('<')
-    ? word.match(/[\da-f]{2}/gi).map(pair => Number.parseInt(pair, 16))
-    : Array.from(word.slice(1, -1).replace(/\\(.)/gs, plain), byte => byte.charCodeAt(0) & 255);
-  return decoded(Uint8Array.from(bytes), bytes[0] === 0xfe ? 'utf-16be' : 'latin1');
+function wordsIn(field) {
+  const value = read(VALUE.exec(field)?.[1] ?? '()');
+  const choices = new Map(Array.from(field.matchAll(CHOICES), pair => pair.slice(1).map(read)));
+  return choices.get(value) ?? value;
 }
 
-function linesOf(value, pen, room) {
-  const lines = [];
-  for (const paragraph of value.split(/\r\n?|\n/)) {
-    lines.push('');
-    for (const word of paragraph.split(/(?<= )/)) {
-      const isFull = lines.at(-1) && pen.measureText(lines.at(-1) + word).width > room;
-      lines.push(isFull ? word : lines.pop() + word);
-    }
+/** Only what is all Latin stands there in another code. */
+function read(words) {
+  const bytes = words.startsWith('<')
+    ? words.match(/[\da-f]{2}/gi).map(pair => Number.parseInt(pair, 16))
+    : Array.from(words.slice(1, -1).replace(/\\(.)/gs, plain), byte => byte.charCodeAt(0) & 255);
+  return decoded(Uint8Array.from(bytes), 'utf-16be');
+}
+
+/** Line by line, or letter by letter where each has its box. */
+function textsOf(words, field, letters, [width, height]) {
+  const base = Number(/ (\S+) Td/.exec(letters)[1]);
+  // Where the engine can draw nothing at all it names no size.
+  let size = Number(/(\S+) Tf/.exec(letters)?.[1] ?? 12);
+  const text = (line, place, at) => {
+    const font = `font-family="sans-serif" font-size="${size}" xml:space="preserve"`;
+    const safe = line.replace(/[<&]/g, sign => `&#${sign.charCodeAt(0)};`);
+    return `<text y="${height - base + 1.3 * size * place}" ${at} ${font}>${safe}</text>`;
+  };
+  if (isOf(BOXES, field)) {
+    const step = width / Number(/\/MaxLen (\d+)/.exec(field)[1]);
+    const turned = words.replace(/[a-z\d.,/-]+/gi, part => [...part].reverse().join(''));
+    const middle = at => `x="${width - (at + 0.5) * step}" text-anchor="middle"`;
+    return Array.from(turned, (letter, at) => text(letter, 0, middle(at))).join('');
   }
-  return lines;
-}
-
-function pictureOf(letters, field, [width, height]) {
-  const scale = Math.min(DOTS_PER_POINT, MOST_DOTS / Math.max(width, height));
-  const across = 8 * Math.ceil((width * scale) / 8);
-  const down = Math.ceil(height * scale);
-  const pen = new OffscreenCanvas(across, down).getContext('2d');
-  pen.scale(scale, scale);
-  const [, x = 2, y = 2] = /(\S+) (\S+) Td/.exec(letters)?.map(Number) ?? [];
-  // Where it can draw nothing at all it names no size.
-  const size = Number(/(\S+) Tf/.exec(letters)?.[1] ?? 12);
+  const pen = new OffscreenCanvas(1, 1).getContext('2d');
   pen.font = `${size}px sans-serif`;
-  const value = wordIn(field);
+  const widthOf = line => pen.measureText(line).width;
   // Beside the arrow of a list.
   const end = width - (field.includes('/FT/Ch') ? 16 : 3);
-  const lines = isOf(MANY_LINES, field) ? linesOf(value, pen, end - 3) : [value];
-  lines.forEach((line, place) => {
-    const isTurned = /^\P{L}*[\p{Script=Hebrew}\p{Script=Arabic}]/u.test(line);
-    const base = height - y + 1.3 * size * place;
-    pen.direction = isTurned ? 'rtl' : 'ltr';
-    if (isOf(BOXES, field)) {
-      const step = width / Number(/\/MaxLen (\d+)/.exec(field)[1]);
-      const turned = line.replace(/[a-z\d.,/-]+/gi, part => [...part].reverse().join(''));
-      pen.textAlign = 'center';
-      [...(isTurned ? turned : line)].forEach((letter, at) => {
-        const middle = (at + 0.5) * step;
-        pen.fillText(letter, isTurned ? width - middle : middle, base);
-      });
-    } else {
-      pen.fillText(line, isTurned ? end : x, base, end - 3);
+  const lines = linesOf(words, widthOf, isOf(MANY_LINES, field) ? end - 3 : Infinity);
+  const widest = Math.max(...lines.map(({ line }) => widthOf(line)));
+  // The engine's own letters are narrower.
+  size *= Math.min(1, (end - 3) / widest, (base + size) / (1.3 * size * lines.length));
+  const side = isTurned => (isTurned ? `x="${end}" direction="rtl"` : 'x="3"');
+  return lines.map(({ line, isTurned }, place) => text(line, place, side(isTurned))).join('');
+}
+
+function linesOf(words, widthOf, room) {
+  return words.split(/\r\n?|[\n\v\f]/).flatMap(paragraph => {
+    const isTurned = /^\P{L}*[\u0590-\u08ff]/u.test(paragraph);
+    const lines = [''];
+    for (const word of paragraph.split(/(?<= )/)) {
+      const isFull = lines.at(-1) && widthOf(lines.at(-1) + word.trimEnd()) > room;
+      lines.push(isFull ? word : lines.pop() + word);
     }
+    return lines.map(line => ({ line: line.trimEnd(), isTurned }));
   });
+}
+
+const DOTS_PER_POINT = 8;
+
+/** Older engines order the letters of all else that is drawn so by rules that tear brackets apart. */
+async function pictureOf(texts, [width, height]) {
+  const image = new Image();
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">`;
+  image.src = `data:image/svg+xml,${encodeURIComponent(`${drawing}${texts}</svg>`)}`;
+  await image.decode();
+  const [across, down] = [width * DOTS_PER_POINT, height * DOTS_PER_POINT];
+  const pen = new OffscreenCanvas(across, down).getContext('2d');
+  pen.drawImage(image, 0, 0, across, down);
   const { data } = pen.getImageData(0, 0, across, down);
   let dots = '';
-  for (let at = 3; at < data.length; at += 32) {
-    let byte = 0;
-    for (let dot = at; dot < at + 32; dot += 4) byte = 2 * byte + (data[dot] > 127 ? 1 : 0);
-    dots += byte.toString(16).padStart(2, '0');
+  for (let at = 3; at < data.length; at += 16) {
+    const four = [0, 4, 8, 12].reduce((sum, dot) => 2 * sum + (data[at + dot] >> 7), 0);
+    dots += four.toString(16);
   }
-  const picture = `/W ${across} /H ${down}`;
-  return `q ${across / scale} 0 0 ${down / scale} 0 0 cm BI ${picture} /IM true /D [1 0] /F /AHx ID ${dots}> EI Q\n`;
+  const about = `/W ${across} /H ${down} /IM true /D [1 0] /F /AHx`;
+  return `q ${width} 0 0 ${height} 0 0 cm BI ${about} ID ${dots}> EI Q\n`;
 }
