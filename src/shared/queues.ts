@@ -55,6 +55,13 @@ export function once(run: () => void): () => void {
   };
 }
 
+/** One end for all of them. */
+export function together(ends: readonly (() => void)[]): () => void {
+  return once(() => {
+    for (const end of ends) end();
+  });
+}
+
 /** Works on the items, no more than so many at once. A failure lets what has begun end first. */
 export async function eachOf<T>(
   items: Iterable<T> | AsyncIterable<T>,

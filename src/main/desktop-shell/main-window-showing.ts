@@ -2,6 +2,7 @@ import type { Window } from '../../platform/windows.ts';
 import { errorName } from '../../shared/coded-error.ts';
 import { guarded, type Log } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
+import { together } from '../../shared/queues.ts';
 import type { Clock } from '../../shared/timers.ts';
 import type { MainWindowMaker } from '../main-window/main-window.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
@@ -95,7 +96,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
   function showWhenLoaded(window: Window, withinMs = PAGE_COMES_WITHIN_MS) {
     endHandOff();
     const mayGoOn = sameUnlock();
-    const listeners = [
+    const end = together([
       window.page.on('did-finish-load', () => {
         // The empty page with which every window begins has loaded before.
         if (!isLocalPageUrl(window.page.url())) return;
@@ -111,13 +112,8 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
         showWhenLoaded(window, withinMs * 2);
         mainWindow.reload(ports.workGuard.leaveAtOnce());
       }),
-    ];
-    handOff = {
-      window,
-      end() {
-        for (const stop of listeners) stop();
-      },
-    };
+    ]);
+    handOff = { window, end };
   }
 
   /** As the card that it replaces: the person may have moved that, or put it away while it worked. */

@@ -2,6 +2,7 @@ import type { Notification } from '../../platform/notifications.ts';
 import type { Page } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
 import { guarded, type Log, safely } from '../../shared/guarded.ts';
+import { together } from '../../shared/queues.ts';
 import type { CoverCard, CoverCardState, WindowPlacement } from '../desktop-shell/window-ports.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 import type { IdleLockHost } from './idle-lock-ports.ts';
@@ -87,14 +88,11 @@ export function createCover({ host, card, number, boundAt, boundTime, onCardLost
       onCardLost();
       return;
     }
-    const removals = [
+    unwatchCard = together([
       window.on('closed', onCardLost),
       window.page.on('destroyed', onCardLost),
       window.page.on('process-gone', onCardLost),
-    ];
-    unwatchCard = () => {
-      for (const remove of removals) remove();
-    };
+    ]);
   }
 
   return Object.freeze({

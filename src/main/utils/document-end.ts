@@ -1,13 +1,13 @@
 import type { Page } from '../../platform/pages.ts';
-import { once } from '../../shared/queues.ts';
+import { together } from '../../shared/queues.ts';
 
 /** Told when what a page shows begins to go, whatever takes it away; answers the removal. */
 export function onDocumentEnd(page: Page, ended: () => void): () => void {
-  return together(
+  return together([
     page.on('did-start-navigation', ended),
     page.on('process-gone', ended),
     page.on('destroyed', ended),
-  );
+  ]);
 }
 
 /**
@@ -15,15 +15,9 @@ export function onDocumentEnd(page: Page, ended: () => void): () => void {
  * end as a download, and the document stays.
  */
 export function onDocumentReplaced(page: Page, replaced: (reason: string) => void): () => void {
-  return together(
+  return together([
     page.on('did-navigate', () => replaced('the page navigated')),
     page.on('process-gone', () => replaced('the page crashed')),
     page.on('destroyed', () => replaced('the window was closed')),
-  );
-}
-
-function together(...removals: readonly (() => void)[]): () => void {
-  return once(() => {
-    for (const remove of removals) remove();
-  });
+  ]);
 }

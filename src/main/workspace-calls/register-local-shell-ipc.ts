@@ -17,6 +17,7 @@ import { KELVORA_LOCAL } from '../../shared/contracts/page-bridge/local-shell-br
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
 import { guarded, guardedAsync, type Log, safely } from '../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
+import { together } from '../../shared/queues.ts';
 import { oneOf, readMembers } from '../../shared/strict-read.ts';
 import type { IdleLockHold } from '../idle-lock/idle-lock-hold.ts';
 import type { LocalApplication } from '../local/application/local-application.ts';
@@ -47,7 +48,7 @@ export function registerLocalShellIpc(ports: LocalShellCallPorts): () => void {
   const answer = (call: PageCall, run: (...values: unknown[]) => Answered) =>
     answerPage(call, (_, ...values) => run(...values));
 
-  const removals = [
+  return together([
     answer(calls.lock, async () => {
       await ports.application.lockNow();
       return DONE;
@@ -93,10 +94,7 @@ export function registerLocalShellIpc(ports: LocalShellCallPorts): () => void {
     channels.answer(calls.idleLock.outcome, ({ sender }, outcome) =>
       idleLock?.outcome(outcome, sender),
     ),
-  ];
-  return () => {
-    for (const remove of removals) remove();
-  };
+  ]);
 }
 
 const OFFER = {

@@ -4,6 +4,7 @@ import { type BrowserAct, browserActOf } from '../../../../src/shared/browser-ke
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { pressOf } from '../../../../src/shared/key-press.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
+import { together } from '../../../../src/shared/queues.ts';
 import type { Desk } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
 import { isModalOpen } from '../desk/question.tsx';
@@ -87,7 +88,7 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
 
   // Before the desk's own, which would make all that it draws larger.
   addEventListener('keydown', hear, { capture: true });
-  const ends = [
+  return together([
     () => removeEventListener('keydown', hear, { capture: true }),
     program.managedBrowser.onEvent(event => {
       // Pressed quickly, the next one still comes from the page that has just gone out of sight.
@@ -98,8 +99,5 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
     program.onShortcut(name => {
       if (name === 'print' && isFront()) act('print');
     }),
-  ];
-  return () => {
-    for (const end of ends) end();
-  };
+  ]);
 }

@@ -1,5 +1,6 @@
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { RadioTuneCode, RadioTuneResult } from '../../../../src/shared/contracts/radio.ts';
+import { together } from '../../../../src/shared/queues.ts';
 import { type Clock, settledStep, wait } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
 import type { PlayStream, StreamNews } from './play-stream.ts';
@@ -75,7 +76,7 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
       stopped: stop,
     };
     silence.later();
-    const ends = [
+    const end = together([
       silence.cancel,
       steady.cancel,
       radio.onNowPlaying(told => {
@@ -85,10 +86,8 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
       }),
       playStream(streamUrl, news => left.aborted || hear[news]()),
       release,
-    ];
-    left.addEventListener('abort', () => {
-      for (const end of ends) end();
-    });
+    ]);
+    left.addEventListener('abort', end);
   }
 
   function problemOf(code: RadioTuneCode = 'radio-unavailable'): PlayerProblem {

@@ -1,5 +1,6 @@
 import { anybody } from '../../../shared/contracts/page-bridge/page-call.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
+import { together } from '../../../shared/queues.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { isOwnPage } from '../../utils/own-page.ts';
 import { exceptionOfRefusal, LOCAL_REFUSALS, type Refusal } from './local-refusals.ts';
@@ -28,12 +29,7 @@ export function registerLocalRefusals(
       return refusal.answer(args, isWorkspace ? context : {});
     });
   });
-  return Object.freeze({
-    name: 'refused calls',
-    dispose() {
-      for (const remove of removals) remove();
-    },
-  });
+  return Object.freeze({ name: 'refused calls', dispose: together(removals) });
 }
 
 function refusalCounter(log: Log) {

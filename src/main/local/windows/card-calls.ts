@@ -8,6 +8,7 @@ import {
   type WindowAction,
   type WindowAnswer,
 } from '../../../shared/contracts/local-window-contract.ts';
+import { together } from '../../../shared/queues.ts';
 import type { KeyGate } from './key-gate.ts';
 import { REFUSED } from './window-actions.ts';
 
@@ -31,7 +32,7 @@ export function answerCardPage(ports: CardCallPorts): () => void {
       if (values.length === 1) tell(values[0]);
       return view();
     };
-  const removals = [
+  return together([
     channels.handle(
       WINDOW_VIEW_CHANNEL,
       answerView(token => keyGate().release(token)),
@@ -45,8 +46,5 @@ export function answerCardPage(ports: CardCallPorts): () => void {
         isFromCard(event) ? act(action, values) : REFUSED,
       ),
     ),
-  ];
-  return () => {
-    for (const remove of removals) remove();
-  };
+  ]);
 }

@@ -1,5 +1,6 @@
 import type { Window } from '../../../platform/windows.ts';
 import { safely } from '../../../shared/guarded.ts';
+import { together } from '../../../shared/queues.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { MainWindowPort } from '../../desktop-shell/main-window-port.ts';
 import { watchMainPage } from './local-page-watch.ts';
@@ -45,16 +46,13 @@ export function watchMainWindow(ports: MainWindowWatchPorts) {
 
   function wait() {
     isLate = false;
-    const cancels = [
+    stopWaiting = together([
       clock.after(OPENING_CARD_AFTER_MS, () => {
         isLate = true;
         onChange();
       }),
       clock.after(OPENING_CARD_MAX_MS, waitIsOver),
-    ];
-    stopWaiting = () => {
-      for (const cancel of cancels) cancel();
-    };
+    ]);
   }
 
   function waitIsOver() {

@@ -6,6 +6,7 @@ import {
   type WindowScreen,
 } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
+import { together } from '../../../shared/queues.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import type { CoverCardState, WindowPlacement } from '../../desktop-shell/window-ports.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
@@ -308,12 +309,12 @@ export function createWindowsController(ports: WindowsControllerPorts) {
     },
   });
 
-  const removals = [
+  const dispose = together([
     answerCardPage({ channels, isFromCard, view: currentView, keyGate, act }),
     channels.on(WINDOW_EMPTIED_CHANNEL, shell.emptied),
     mainWindow.onPageDialogsChanged(redraw),
     main.dispose,
-  ];
+  ]);
 
   function letClose(allowed: boolean) {
     isQuitting = allowed;
@@ -399,8 +400,6 @@ export function createWindowsController(ports: WindowsControllerPorts) {
       redraw();
     },
     /** From now on no card is drawn and none is answered. */
-    dispose() {
-      for (const remove of removals) remove();
-    },
+    dispose,
   });
 }
