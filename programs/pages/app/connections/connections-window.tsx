@@ -6,7 +6,7 @@ import type {
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import type { Connection, ConnectionAct } from '../../../shared/connections.ts';
-import { Act } from '../desk/acts.tsx';
+import { Act, firstPress } from '../desk/acts.tsx';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
 import { useChanges } from '../use-changes.ts';
@@ -185,32 +185,27 @@ function Buttons({ name, connection, isOffered, act }: ButtonsProps) {
   const { state, pickedFiles, nextTryAt } = connection;
   // Whoever doesn't wait for the next try signs in anew, and that goes out at once.
   const mayConnectAgain = nextTryAt !== undefined && pickedFiles === undefined;
-  const disconnect = async () => {
+  const connect = firstPress(() => act('connect'));
+  const cancel = firstPress(() => act('cancel'));
+  const disconnect = firstPress(async () => {
     const answer = await askToDisconnect(connection, name);
     if (answer !== 'keep') act(answer);
-  };
+  });
   if (state === 'disconnecting') return null;
-  if (state === 'connecting') return <Button words={texts.cancel} press={() => act('cancel')} />;
+  if (state === 'connecting') return <Act name={texts.cancel} act={cancel} />;
   return (
     <>
-      {state === 'absent' && isOffered && (
-        <Button words={texts.connect} press={() => act('connect')} />
-      )}
+      {state === 'absent' && isOffered && <Act name={texts.connect} act={connect} />}
+      {/* Picking further files is a sign-in like the first one. */}
       {state === 'connected' && pickedFiles !== undefined && (
-        // Picking further files is a sign-in like the first one.
-        <Button words={texts.pickFiles} press={() => act('connect')} />
+        <Act name={texts.pickFiles} act={connect} />
       )}
       {(state === 'needs-reconnect' || mayConnectAgain) && (
-        <Button words={texts.connectAgain} press={() => act('connect')} />
+        <Act name={texts.connectAgain} act={connect} />
       )}
-      {state !== 'absent' && <Button words={texts.disconnect} press={disconnect} />}
+      {state !== 'absent' && <Act name={texts.disconnect} act={disconnect} />}
     </>
   );
-}
-
-function Button({ words, press }: { readonly words: string; readonly press: () => void }) {
-  // Where one connects one can cancel a moment later: a double click must not do both.
-  return <Act name={words} act={({ detail }) => detail < 2 && press()} />;
 }
 
 function askToDisconnect(

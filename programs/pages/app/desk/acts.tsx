@@ -22,7 +22,8 @@ interface ActsProps {
 
 /** One for each thing that can be done. */
 export function Acts({ acts, look }: ActsProps) {
-  // By the second press of a double click it is under way.
-  const once = (act: () => unknown) => (press: MouseEvent) => press.detail < 2 && act();
-  return acts.map(({ name, act }) => <Act key={name} {...{ name, look }} act={once(act)} />);
+  return acts.map(({ name, act }) => <Act key={name} {...{ name, look }} act={firstPress(act)} />);
 }
+
+/** The second press of a double click does nothing: the button may by then take back what the first began. */
+export const firstPress = (act: () => unknown) => (press: MouseEvent) => press.detail < 2 && act();

@@ -40,6 +40,7 @@ export function DeskWindowFrame({
   const isFront = desk.front()?.id === id;
   const toggle = () => desk.fill(id, isWhole ? null : 'whole');
   const bringToFront = () => desk.bringToFront(id);
+  const move = (next: Frame) => desk.move(id, next);
   const section = useRef<HTMLElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const lastInHand = useRef<HTMLElement | null>(null);
@@ -85,9 +86,7 @@ export function DeskWindowFrame({
         role="toolbar"
         aria-label={title}
         onPointerDown={press =>
-          dragged(fill ? belowHand(frame, press) : drawn(frame, section.current), moved, next =>
-            desk.move(id, next),
-          )(press)
+          drag(press, fill ? belowHand(frame, press) : drawn(frame, section.current), moved, move)
         }
         // Who presses a button twice, as to close two tabs, means nothing else.
         onDblClick={({ target }) => isOnButton(target) || toggle()}
@@ -113,9 +112,7 @@ export function DeskWindowFrame({
       {fill === null && (
         <div
           class="corner"
-          onPointerDown={press =>
-            dragged(drawn(frame, section.current), resized, next => desk.move(id, next))(press)
-          }
+          onPointerDown={press => drag(press, drawn(frame, section.current), resized, move)}
         />
       )}
     </section>
@@ -152,29 +149,25 @@ const isOnButton = (target: EventTarget | null) =>
   target instanceof Element && target.closest('button') !== null;
 
 /** Follows the pointer from a press on the element until it is let go. */
-function dragged(
+function drag(
+  press: TargetedPointerEvent<HTMLElement>,
   from: Frame,
   changed: (from: Frame, x: number, y: number) => Frame,
   place: (frame: Frame) => void,
 ) {
-  return (press: TargetedPointerEvent<HTMLElement>) => {
-    const { currentTarget: handle, target, pointerId, clientX, clientY } = press;
-    if (isOnButton(target)) return;
-    // The person goes on typing where they were.
-    handle.addEventListener('mousedown', event => event.preventDefault(), { once: true });
-    if (press.button !== 0) return;
-    handle.setPointerCapture(pointerId);
-    let isDragging = false;
-    const follow = (event: PointerEvent) => {
-      const [x, y] = [event.clientX - clientX, event.clientY - clientY];
-      isDragging ||= Math.hypot(x, y) > STILL;
-      if (isDragging) place(changed(from, x, y));
-    };
-    handle.addEventListener('pointermove', follow);
-    handle.addEventListener(
-      'lostpointercapture',
-      () => handle.removeEventListener('pointermove', follow),
-      { once: true },
-    );
+  const { currentTarget: handle, target, pointerId, clientX, clientY } = press;
+  if (isOnButton(target)) return;
+  // The person goes on typing where they were.
+  handle.addEventListener('mousedown', event => event.preventDefault(), { once: true });
+  if (press.button !== 0) return;
+  handle.setPointerCapture(pointerId);
+  let isDragging = false;
+  const follow = (event: PointerEvent) => {
+    const [x, y] = [event.clientX - clientX, event.clientY - clientY];
+    isDragging ||= Math.hypot(x, y) > STILL;
+    if (isDragging) place(changed(from, x, y));
   };
+  const end = new AbortController();
+  handle.addEventListener('pointermove', follow, { signal: end.signal });
+  handle.addEventListener('lostpointercapture', () => end.abort(), { signal: end.signal });
 }

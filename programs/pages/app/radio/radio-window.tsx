@@ -3,7 +3,7 @@ import { useEffect } from 'preact/hooks';
 import type { RadioSearchCode, RadioStation } from '../../../../src/shared/contracts/radio.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
-import { Act } from '../desk/acts.tsx';
+import { Act, firstPress } from '../desk/acts.tsx';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { LocalNames } from './local-names.ts';
@@ -93,7 +93,7 @@ function StationButton({
     <button
       type="button"
       aria-pressed={isOn}
-      onClick={onceFor(isOn ? player.stop : () => player.play(station))}
+      onClick={firstPress(isOn ? player.stop : () => player.play(station))}
     >
       <Icon drawn={isOn ? 'M2.5 2.5h7v7h-7z' : 'M3.5 2v8l6-4z'} />
       <span>
@@ -140,7 +140,7 @@ function NowPlaying({ player }: Pick<RadioWindowProps, 'player'>) {
           {!title && texts[now.is === 'failed' ? PROBLEMS[now.problem] : now.is]}
         </small>
       </div>
-      <Act name={name} act={onceFor(act)} />
+      <Act name={name} act={firstPress(act)} />
     </div>
   );
 }
@@ -151,11 +151,4 @@ function actFor(now: Exclude<PlayerState, { readonly is: 'off' }>, player: Playe
   if (now.is !== 'failed') return { name: texts.stop, act: player.stop };
   if (LASTING.includes(now.problem)) return { name: texts.close, act: player.stop };
   return { name: texts.tryAgain, act: play };
-}
-
-/** The second press of a double click would take back the first. */
-function onceFor(act: () => void) {
-  return ({ detail }: MouseEvent) => {
-    if (detail < 2) act();
-  };
 }

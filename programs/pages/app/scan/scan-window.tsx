@@ -8,10 +8,23 @@ import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import type { Scanner, Scans } from './scans.ts';
 
-const RESOLUTIONS = [100, 150, 200, 300, 400, 600, 1200] as const;
-const COLOURS = ['Color', 'Grayscale', 'BlackWhite'] as const;
-/** The value says which side is up to the feeder. */
-const PAPERS = {
+const RESOLUTIONS = new Map(
+  ([100, 150, 200, 300, 400, 600, 1200] as const).map(count => [
+    count,
+    filled(texts.dotsPerInch, { count }),
+  ]),
+);
+const COLOURS = new Map([
+  ['Color', texts.colour],
+  ['Grayscale', texts.grey],
+  ['BlackWhite', texts.blackAndWhite],
+] as const);
+const PAPERS = new Map([
+  ['glass', texts.onGlass],
+  ['feeder', texts.inFeeder],
+  ['both', texts.bothSides],
+] as const);
+const SOURCES = {
   glass: { source: 'Flatbed', duplex: false },
   feeder: { source: 'Feeder', duplex: false },
   both: { source: 'Feeder', duplex: true },
@@ -63,50 +76,24 @@ function ScanForm({ scans, scanners }: ScanFormProps) {
   const [place, setPlace] = useState(0);
   const [dpi, setDpi] = useState<ScanOptions['dpi']>(300);
   const [colorMode, setColorMode] = useState<ScanOptions['colorMode']>('Color');
-  const [paper, setPaper] = useState<keyof typeof PAPERS>('glass');
+  const [paper, setPaper] = useState<keyof typeof SOURCES>('glass');
   const begin = useRef<HTMLButtonElement>(null);
   useKeptKeyboard(begin, scans.state());
   const scanner = scanners[place] ?? scanners[0];
-  const places = scanners.map((_, place) => place);
-  const colours = { Color: texts.colour, Grayscale: texts.grey, BlackWhite: texts.blackAndWhite };
-  const papers = { glass: texts.onGlass, feeder: texts.inFeeder, both: texts.bothSides };
+  const names = new Map(scanners.map((_, place) => [place, nameOf(place, scanners)]));
   return (
     <form
       onSubmit={event => {
         event.preventDefault();
         if (!scanner) return;
         const { name: device, driver } = scanner;
-        void scans.scan({ device, driver, dpi, colorMode, ...PAPERS[paper] });
+        void scans.scan({ device, driver, dpi, colorMode, ...SOURCES[paper] });
       }}
     >
-      <Choice
-        name={texts.scan}
-        all={places}
-        chosen={place}
-        choose={setPlace}
-        wordsOf={place => nameOf(place, scanners)}
-      />
-      <Choice
-        name={texts.paperPlace}
-        all={['glass', 'feeder', 'both'] as const}
-        chosen={paper}
-        choose={setPaper}
-        wordsOf={paper => papers[paper]}
-      />
-      <Choice
-        name={texts.colours}
-        all={COLOURS}
-        chosen={colorMode}
-        choose={setColorMode}
-        wordsOf={mode => colours[mode]}
-      />
-      <Choice
-        name={texts.resolution}
-        all={RESOLUTIONS}
-        chosen={dpi}
-        choose={setDpi}
-        wordsOf={dpi => filled(texts.dotsPerInch, { count: dpi })}
-      />
+      <Choice name={texts.scan} all={names} chosen={place} choose={setPlace} />
+      <Choice name={texts.paperPlace} all={PAPERS} chosen={paper} choose={setPaper} />
+      <Choice name={texts.colours} all={COLOURS} chosen={colorMode} choose={setColorMode} />
+      <Choice name={texts.resolution} all={RESOLUTIONS} chosen={dpi} choose={setDpi} />
       <button ref={begin} type="submit" class="primary" disabled={scans.state() !== 'resting'}>
         {texts.scanNow}
       </button>
@@ -117,14 +104,14 @@ function ScanForm({ scans, scanners }: ScanFormProps) {
 
 interface ChoiceProps<Value extends string | number> {
   readonly name: string;
-  readonly all: readonly Value[];
+  /** Each with its words. */
+  readonly all: ReadonlyMap<Value, string>;
   readonly chosen: Value;
   readonly choose: (value: Value) => void;
-  readonly wordsOf: (value: Value) => string;
 }
 
 function Choice<Value extends string | number>(props: ChoiceProps<Value>) {
-  const { name, all, chosen, choose, wordsOf } = props;
+  const { name, all, chosen, choose } = props;
   return (
     <label>
       {name}
@@ -133,13 +120,13 @@ function Choice<Value extends string | number>(props: ChoiceProps<Value>) {
           class="typed"
           value={chosen}
           onChange={({ currentTarget }) => {
-            const value = all[currentTarget.selectedIndex];
+            const value = [...all.keys()][currentTarget.selectedIndex];
             if (value !== undefined) choose(value);
           }}
         >
-          {all.map(value => (
+          {Array.from(all, ([value, words]) => (
             <option key={value} value={value}>
-              {wordsOf(value)}
+              {words}
             </option>
           ))}
         </select>

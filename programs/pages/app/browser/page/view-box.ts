@@ -29,7 +29,8 @@ export function useViewBox(
     /** Where the page can be seen now. */
     let place: Bounds | null = null;
     let isDrawing = false;
-    let isOver = false;
+    const over = new AbortController();
+    const { signal } = over;
     /** A smaller window came back in front of it: in sight for a moment, it leaves its first picture. */
     let isFirstSight = false;
     const endFirstSight = settledStep(systemClock, FIRST_SIGHT_MS, () => {
@@ -49,7 +50,7 @@ export function useViewBox(
         isDrawing = true;
         await leavePicture();
         isDrawing = false;
-        if (isOver) return;
+        if (signal.aborted) return;
       }
       const isHidden = isCovered(element);
       isFirstSight = isWanted && isHidden && !wasSeen && element.closest('[inert]') === null;
@@ -66,18 +67,16 @@ export function useViewBox(
     resized.observe(element);
     const stopHearing = desk.onChange(laySoon);
     const stopPreparing = beforeCover(leavePicture);
-    addEventListener('scroll', laySoon, { capture: true, passive: true });
-    addEventListener('resize', laySoon);
+    addEventListener('scroll', laySoon, { capture: true, passive: true, signal });
+    addEventListener('resize', laySoon, { signal });
     laySoon();
     return () => {
-      isOver = true;
+      over.abort();
       cancelAnimationFrame(frame);
       endFirstSight.cancel();
       resized.disconnect();
       stopHearing();
       stopPreparing();
-      removeEventListener('scroll', laySoon, { capture: true });
-      removeEventListener('resize', laySoon);
     };
   }, [isWanted]);
 }
