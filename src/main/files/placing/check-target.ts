@@ -6,6 +6,13 @@ import { errnoOf, readFailureCode } from './disk-failures.ts';
 
 export type PlacementRefusal = ReasonedRefusal<SaveToComputerFailure>;
 
+export function unsaved(
+  reason: string,
+  code: SaveToComputerFailure = 'write_failed',
+): PlacementRefusal {
+  return refusedBecause(code, reason);
+}
+
 interface Target {
   readonly ok: true;
   /** No file stands at the name. */
@@ -24,25 +31,19 @@ export async function checkTarget(
   platform: NodeJS.Platform,
 ): Promise<Target | PlacementRefusal> {
   const unreadable = (what: string) => (error: unknown) =>
-    refusedBecause(readFailureCode(error), `${what} cannot be read (${errnoOf(error)})`);
+    unsaved(`${what} cannot be read (${errnoOf(error)})`, readFailureCode(error));
 
   const parent = await lstat(folder).catch(unreadable('the target folder'));
   if ('reason' in parent) return parent;
-  if (parent.isSymbolicLink()) {
-    return refusedBecause('location_refused', 'the target folder is a link');
-  }
+  if (parent.isSymbolicLink()) return unsaved('the target folder is a link', 'location_refused');
   if (!parent.isDirectory()) {
-    return refusedBecause('location_refused', 'the target folder is not a folder');
+    return unsaved('the target folder is not a folder', 'location_refused');
   }
   const found = await unlessMissing(lstat(target), null).catch(unreadable('the chosen file'));
   if (found === null) return { ok: true, absent: true, mode: null };
   if ('reason' in found) return found;
-  if (found.isSymbolicLink()) {
-    return refusedBecause('location_refused', 'the chosen name is a link');
-  }
-  if (!found.isFile()) {
-    return refusedBecause('location_refused', 'the chosen name is not a regular file');
-  }
+  if (found.isSymbolicLink()) return unsaved('the chosen name is a link', 'location_refused');
+  if (!found.isFile()) return unsaved('the chosen name is not a regular file', 'location_refused');
   return {
     ok: true,
     absent: false,

@@ -1,9 +1,8 @@
-import { refusedBecause } from '../../../shared/coded-error.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { keyedQueue } from '../../../shared/queues.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import { lexicalPathKey } from '../../utils/path-rules.ts';
-import { checkTarget, type PlacementRefusal } from './check-target.ts';
+import { checkTarget, type PlacementRefusal, unsaved } from './check-target.ts';
 import type { Disk } from './disk.ts';
 import { errnoOf, replaceFailureCode, writeFailureCode } from './disk-failures.ts';
 import type { TempRemovals } from './temp-removals.ts';
@@ -30,11 +29,8 @@ interface PlacingPorts {
   readonly warn: Log;
 }
 
-const APPEARED = refusedBecause(
-  'write_failed',
-  'a file appeared at the chosen name after the dialog',
-);
-const ENDED = refusedBecause('write_failed', 'the save ended before the file was in place');
+const APPEARED = unsaved('a file appeared at the chosen name after the dialog');
+const ENDED = unsaved('the save ended before the file was in place');
 
 /** Gives finished files their names, one after the other where they want the same one. */
 export function filePlacing(ports: PlacingPorts) {
@@ -52,10 +48,7 @@ export function filePlacing(ports: PlacingPorts) {
       return null;
     } catch (error) {
       const codeOf = file.targetWasAbsent ? writeFailureCode : replaceFailureCode;
-      return refusedBecause(
-        codeOf(error),
-        `the file could not be put in place (${errnoOf(error)})`,
-      );
+      return unsaved(`the file could not be put in place (${errnoOf(error)})`, codeOf(error));
     }
   }
 

@@ -1,9 +1,8 @@
 import type { Window } from '../../../platform/windows.ts';
-import { refusedBecause } from '../../../shared/coded-error.ts';
 import { SAVE_TO_COMPUTER_FILE_TYPES } from '../../../shared/contracts/save-to-computer.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { pathRules } from '../../utils/path-rules.ts';
-import type { PlacementRefusal } from '../placing/check-target.ts';
+import { type PlacementRefusal, unsaved } from '../placing/check-target.ts';
 import { defaultFolder } from '../placing/default-folder.ts';
 import type { Disk } from '../placing/disk.ts';
 import type { SuggestedName } from './file-names.ts';
@@ -21,7 +20,7 @@ export async function askWhere(
 ): Promise<{ readonly ok: true; readonly path: string } | PlacementRefusal> {
   const { application, dialogs } = ports.desktop;
   const folder = await defaultFolder(ports);
-  if (folder === null) return refusedBecause('write_failed', 'no default folder is available');
+  if (folder === null) return unsaved('no default folder is available');
   const { filterName } = SAVE_TO_COMPUTER_FILE_TYPES[extension];
   try {
     const { filePath } = await dialogs.showSaveDialog(
@@ -33,6 +32,6 @@ export async function askWhere(
     );
     return { ok: true, path: filePath };
   } catch {
-    return refusedBecause('write_failed', 'the Save dialog failed');
+    return unsaved('the Save dialog failed');
   }
 }

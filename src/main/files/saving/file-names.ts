@@ -1,11 +1,10 @@
-import { refusedBecause } from '../../../shared/coded-error.ts';
 import {
   SAVE_TO_COMPUTER_FILE_TYPES,
   type SaveToComputerType,
 } from '../../../shared/contracts/save-to-computer.ts';
 import { isReservedDeviceName } from '../../../shared/reserved-file-names.ts';
 import { isAbsolutePath, pathRules } from '../../utils/path-rules.ts';
-import type { PlacementRefusal } from '../placing/check-target.ts';
+import { type PlacementRefusal, unsaved } from '../placing/check-target.ts';
 
 const SAVE_TO_COMPUTER_MAX_NAME_UTF8_BYTES = 255;
 
@@ -48,11 +47,9 @@ export interface SuggestedName {
 
 /** What a page suggests is a name and never a path, and one that every system can hold. */
 export function validateSuggestedFileName(filename: unknown): SuggestedName | PlacementRefusal {
-  if (typeof filename !== 'string') {
-    return refusedBecause('invalid_name', 'the name is not a string');
-  }
+  if (typeof filename !== 'string') return unsaved('the name is not a string', 'invalid_name');
   const fault = NAME_FAULTS.find(([holds]) => holds(filename));
-  if (fault) return refusedBecause('invalid_name', fault[1]);
+  if (fault) return unsaved(fault[1], 'invalid_name');
   const { extension } = parts(filename);
   if (!isSavedType(extension)) throw new Error('A name without a fault has a known extension.');
   return { ok: true, filename, extension };
@@ -64,9 +61,7 @@ export function validateChosenPath(
   wanted: SaveToComputerType,
   platform: NodeJS.Platform,
 ): PlacementRefusal | null {
-  if (!isAbsolutePath(path, platform)) {
-    return refusedBecause('write_failed', 'the dialog answered no usable path');
-  }
+  if (!isAbsolutePath(path, platform)) return unsaved('the dialog answered no usable path');
   const { stem, extension } = parts(pathRules(platform).basename(path));
   const fault =
     stem === ''
@@ -76,7 +71,7 @@ export function validateChosenPath(
         : isReservedDeviceName(stem)
           ? 'is a reserved device name'
           : null;
-  return fault && refusedBecause('invalid_chosen_name', `the chosen name ${fault}`);
+  return fault && unsaved(`the chosen name ${fault}`, 'invalid_chosen_name');
 }
 
 /** An empty stem: there is no dot after the first character. */

@@ -1,4 +1,3 @@
-import { refusedBecause } from '../../../shared/coded-error.ts';
 import {
   SAVE_TO_COMPUTER_CHUNK_BYTES,
   SAVE_TO_COMPUTER_FILE_TYPES,
@@ -11,7 +10,7 @@ import {
   text,
   whole,
 } from '../../../shared/strict-read.ts';
-import type { PlacementRefusal } from '../placing/check-target.ts';
+import { type PlacementRefusal, unsaved } from '../placing/check-target.ts';
 import { type SuggestedName, validateSuggestedFileName } from './file-names.ts';
 
 export interface WantedSave extends SuggestedName {
@@ -27,21 +26,18 @@ const isMimeType = text(255);
 /** What a page wants to save; the first thing wrong with it decides the answer. */
 export function readBegin(request: Fields): WantedSave | PlacementRefusal {
   const { filename, size, options } = request;
-  if (!hasExactly(request, [], BEGIN_KEYS)) {
-    return refusedBecause('write_failed', 'the request carries an unknown key');
-  }
-  if (!isSize(size))
-    return refusedBecause('write_failed', 'the size is not a whole number of bytes');
+  if (!hasExactly(request, [], BEGIN_KEYS)) return unsaved('the request carries an unknown key');
+  if (!isSize(size)) return unsaved('the size is not a whole number of bytes');
   if (size > SAVE_TO_COMPUTER_MAX_BYTES) {
-    return refusedBecause('too_large', 'the file is over the size limit');
+    return unsaved('the file is over the size limit', 'too_large');
   }
-  if (size === 0) return refusedBecause('write_failed', 'the file is empty');
+  if (size === 0) return unsaved('the file is empty');
   const name = validateSuggestedFileName(filename);
   if (!name.ok) return name;
   const type = mimeTypeOf(options);
-  if (type === null) return refusedBecause('write_failed', 'the options are malformed');
+  if (type === null) return unsaved('the options are malformed');
   if (type !== undefined && type !== SAVE_TO_COMPUTER_FILE_TYPES[name.extension].mimeType) {
-    return refusedBecause('invalid_name', 'the declared type does not match the extension');
+    return unsaved('the declared type does not match the extension', 'invalid_name');
   }
   return { ...name, size };
 }
@@ -61,16 +57,12 @@ export function readSlice(
   { size, received }: { readonly size: number; readonly received: number },
 ): { readonly ok: true; readonly bytes: ArrayBuffer } | PlacementRefusal {
   const { offset, bytes } = request;
-  if (!hasExactly(request, [], CHUNK_KEYS)) {
-    return refusedBecause('write_failed', 'a slice carries an unknown key');
-  }
-  if (!(bytes instanceof ArrayBuffer)) {
-    return refusedBecause('write_failed', 'a slice is not an ArrayBuffer');
-  }
-  if (offset !== received) return refusedBecause('write_failed', 'a slice is out of order');
+  if (!hasExactly(request, [], CHUNK_KEYS)) return unsaved('a slice carries an unknown key');
+  if (!(bytes instanceof ArrayBuffer)) return unsaved('a slice is not an ArrayBuffer');
+  if (offset !== received) return unsaved('a slice is out of order');
   const most = Math.min(SAVE_TO_COMPUTER_CHUNK_BYTES, size - received);
   if (bytes.byteLength === 0 || bytes.byteLength > most) {
-    return refusedBecause('write_failed', 'a slice has the wrong size');
+    return unsaved('a slice has the wrong size');
   }
   return { ok: true, bytes };
 }

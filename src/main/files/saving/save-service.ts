@@ -4,7 +4,7 @@ import type { Page } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { flushFolder, isUnsupported } from '../../../shared/atomic-file.ts';
 import { writeAll } from '../../../shared/block-writer.ts';
-import { type Outcome, refused, refusedBecause } from '../../../shared/coded-error.ts';
+import { type Outcome, refused } from '../../../shared/coded-error.ts';
 import type { SaveToComputerFailure } from '../../../shared/contracts/save-to-computer.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { releaseBuffer } from '../../../shared/release-buffer.ts';
@@ -13,7 +13,7 @@ import { type Clock, systemClock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { onDocumentReplaced } from '../../utils/document-end.ts';
 import { pathRules } from '../../utils/path-rules.ts';
-import { checkTarget, type PlacementRefusal } from '../placing/check-target.ts';
+import { checkTarget, type PlacementRefusal, unsaved } from '../placing/check-target.ts';
 import { computerDisk, type Disk } from '../placing/disk.ts';
 import { createFailureCode, errnoOf, writeFailureCode } from '../placing/disk-failures.ts';
 import { type FinishedFile, filePlacing } from '../placing/place-file.ts';
@@ -70,9 +70,9 @@ interface Save extends FinishedFile {
 
 const SAVE_TO_COMPUTER_IDLE_TIMEOUT_MS = 60_000;
 const SAVE_TO_COMPUTER_FINISH_TIMEOUT_MS = 10 * 60_000;
-const UNKNOWN_SAVE = refusedBecause('write_failed', 'the save is unknown to this window');
-const OVERLAP = refusedBecause('write_failed', 'two operations of one save overlapped');
-const ENDED = refusedBecause('write_failed', 'the save ended meanwhile');
+const UNKNOWN_SAVE = unsaved('the save is unknown to this window');
+const OVERLAP = unsaved('two operations of one save overlapped');
+const ENDED = unsaved('the save ended meanwhile');
 
 /**
  * Brings one document of a page to where the person chooses. It arrives in slices under a temporary
@@ -107,10 +107,10 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     if (!wanted.ok) return refuse(wanted);
     if (callers.get(page.id)?.active) {
       const reason = 'a save to this computer is already in progress for this window';
-      return refuse(refusedBecause('busy', reason));
+      return refuse(unsaved(reason, 'busy'));
     }
     const window = page.isDestroyed() ? null : desktop.windows.ofPage(page);
-    if (window === null) return refuse(refusedBecause('write_failed', 'the window is gone'));
+    if (window === null) return refuse(unsaved('the window is gone'));
     const caller = callers.get(page.id) ?? watch(page);
     caller.active = 'dialog';
     try {
@@ -135,7 +135,7 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     const { path: target } = chosen;
     if (target === '') return null;
     if (isChanged(caller, generation)) {
-      return refusedBecause('write_failed', 'the window changed while the Save dialog was open');
+      return unsaved('the window changed while the Save dialog was open');
     }
     const misnamed = validateChosenPath(target, wanted.extension, platform);
     if (misnamed !== null) return misnamed;
@@ -146,7 +146,7 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     const made = await createTemporaryFile(folder, { platform, disk, journal }).catch(
       (error: unknown) => {
         const reason = `the temporary file could not be created (${errnoOf(error)})`;
-        return refusedBecause(createFailureCode(error), reason);
+        return unsaved(reason, createFailureCode(error));
       },
     );
     if ('reason' in made) return made;
@@ -154,7 +154,7 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     if (isChanged(caller, generation)) {
       await file.close().catch(() => {});
       await removals.remove(temporary);
-      return refusedBecause('write_failed', 'the window changed before the save could start');
+      return unsaved('the window changed before the save could start');
     }
     const ender = new AbortController();
     const save: Save = {
@@ -198,11 +198,9 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     if (save === null) return refuse(UNKNOWN_SAVE);
     if (save.busy) return giveUp(save, OVERLAP);
     if (!hasExactly(request, ['op', 'token'])) {
-      return giveUp(save, refusedBecause('write_failed', 'the commit carries an unknown key'));
+      return giveUp(save, unsaved('the commit carries an unknown key'));
     }
-    if (save.received !== save.size) {
-      return giveUp(save, refusedBecause('write_failed', 'the file is incomplete'));
-    }
+    if (save.received !== save.size) return giveUp(save, unsaved('the file is incomplete'));
     save.busy = true;
     arm(save, SAVE_TO_COMPUTER_FINISH_TIMEOUT_MS);
     const unfinished = await whileWanted(save, finish(save), 'the file could not be finished');
@@ -239,7 +237,7 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
       await within(work, Number.POSITIVE_INFINITY, { clock, signal: save.ended });
     } catch (error) {
       if (!save.ended.aborted) {
-        return refusedBecause(writeFailureCode(error), `${failure} (${errnoOf(error)})`);
+        return unsaved(`${failure} (${errnoOf(error)})`, writeFailureCode(error));
       }
     }
     return save.ended.aborted ? ENDED : null;
@@ -316,16 +314,14 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
   return Object.freeze({
     /** Never rejects. */
     async handle(page: Page, request: unknown): Promise<Answer> {
-      if (!isPlainRecord(request)) {
-        return refuse(refusedBecause('write_failed', 'the request is not a plain object'));
-      }
+      if (!isPlainRecord(request)) return refuse(unsaved('the request is not a plain object'));
       const { op } = request;
       const step = typeof op === 'string' && Object.hasOwn(steps, op) ? steps[op] : undefined;
-      if (!step) return refuse(refusedBecause('write_failed', 'the operation is unknown'));
+      if (!step) return refuse(unsaved('the operation is unknown'));
       try {
         return await step(page, request);
       } catch (error) {
-        return refuse(refusedBecause('write_failed', `unexpected failure (${errnoOf(error)})`));
+        return refuse(unsaved(`unexpected failure (${errnoOf(error)})`));
       }
     },
     /** What may be shown in its folder for a page that names this path; null: nothing. */
