@@ -3,18 +3,15 @@ import { Icon } from '../../shared/icon.tsx';
 import { systemClock } from '../../shared/timers.ts';
 import { useCard } from '../card-context.ts';
 
-/** Lets the person look at what they typed hidden, as in the keyboard's other language. */
-export interface Sight {
-  readonly isOpen: boolean;
-  readonly toggle: () => void;
-}
+export type Sight = ReturnType<typeof useSight>;
 
 /** Sent, or out of the person's sight. */
 const ENDS = ['submit', 'blur', 'visibilitychange'] as const;
 /** So long it stays open for somebody who types no more, and may have left. */
 const LEFT_MS = 30_000;
 
-export function useSight(typed: unknown): Sight {
+/** Lets the person look at what they typed hidden, as in the keyboard's other language. */
+export function useSight(typed: unknown) {
   const [isOpen, setOpen] = useState(false);
   // At once: whoever looks away may do so within the same moment.
   useLayoutEffect(() => {

@@ -20,14 +20,10 @@ export function useElapsed(ms: number): number {
   return systemClock.elapsed() - start;
 }
 
-/** A problem as it stands now: its wait runs down, and `waits` until that is over. */
-export interface StandingProblem {
-  readonly code: string | null;
-  readonly text: string | null;
-  readonly waits: boolean;
-}
+export type StandingProblem = ReturnType<typeof useProblem>;
 
-export function useProblem(problem: CodedProblem | null | undefined): StandingProblem {
+/** A problem as it stands now: its wait runs down, and `waits` until that is over. */
+export function useProblem(problem: CodedProblem | null | undefined) {
   const { sentence } = useCard();
   const { code, retryAfterSeconds = 0 } = problem ?? {};
   const seconds = useSecondsLeft(retryAfterSeconds * SECOND, code);

@@ -1,5 +1,4 @@
 import type { KeyStore } from '../../platform/key-store.ts';
-import type { Window } from '../../platform/windows.ts';
 import { managedBrowser } from '../../shared/contracts/page-bridge/managed-browser.ts';
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
 import { safely } from '../../shared/guarded.ts';
@@ -29,18 +28,7 @@ import { createViewPlacement } from './view-placement.ts';
 import { createViewRegistry } from './view-registry.ts';
 import { wishesToStay } from './wishes-to-stay.ts';
 
-/** The pages from outside that the workspace's pages show inside themselves. */
-export interface ManagedViews {
-  /** A further window whose page may hold views; answers its removal. */
-  registerManagedBrowserHostWindow(window: Window): () => void;
-  destroyManagedBrowserViewsForWindow(windowId: number): void;
-  /** Out of sight, though they go on running, while the main window's page asks what to share. */
-  setManagedBrowserViewsOccluded(occluded: boolean): void;
-  /** After a page's zoom has changed. */
-  reapplyManagedBrowserBounds(): void;
-  /** What was typed until now is not waited for any more: its tabs are gone. */
-  forgetTyped(): void;
-}
+export type ManagedViews = ReturnType<typeof createManagedViews>;
 
 /** So much somebody loses whose computer loses its power. */
 const KEEP_TYPED_MS = 10_000;
@@ -52,10 +40,8 @@ interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editor
   readonly keyStore: KeyStore;
 }
 
-export function createManagedViews(
-  ground: PageModuleGround,
-  ports: ManagedViewPorts,
-): PageModule & ManagedViews {
+/** The pages from outside that the workspace's pages show inside themselves. */
+export function createManagedViews(ground: PageModuleGround, ports: ManagedViewPorts) {
   const { desktop, workspacePage, siteFilter, clock } = ground;
   const typed = createTypedPages(desktop.stores, ports.keyStore);
   const registry = createViewRegistry({ clock });
@@ -100,7 +86,7 @@ export function createManagedViews(
     );
   });
 
-  return Object.freeze<PageModule & ManagedViews>({
+  const module: PageModule = {
     name: 'views',
     hideViews: hidden => placement.setManagedBrowserViewsOccluded(hidden, 'card'),
     async beforeGoing() {
@@ -110,16 +96,23 @@ export function createManagedViews(
     losesTyped: () => wishes.areWaiting(typed.of),
     closeViews: () => registry.destroyRecordsWhere(() => true),
     lock: netWhileLocked({ ground, registry }),
+    dispose: stopKeeping,
+  };
+  return Object.freeze({
+    ...module,
+    /** A further window whose page may hold views; answers its removal. */
     registerManagedBrowserHostWindow: hosts.register,
-    destroyManagedBrowserViewsForWindow: id =>
-      registry.destroyRecordsWhere(({ host }) => host?.id === id),
-    setManagedBrowserViewsOccluded: occluded =>
+    destroyManagedBrowserViewsForWindow: (windowId: number) =>
+      registry.destroyRecordsWhere(({ host }) => host?.id === windowId),
+    /** Out of sight, though they go on running, while the main window's page asks what to share. */
+    setManagedBrowserViewsOccluded: (occluded: boolean) =>
       placement.setManagedBrowserViewsOccluded(occluded, 'picker'),
+    /** After a page's zoom has changed. */
     reapplyManagedBrowserBounds: placement.reapplyManagedBrowserBounds,
+    /** What was typed until now is not waited for any more: its tabs are gone. */
     forgetTyped() {
       wishes.forgetAll();
       typed.forgetAll();
     },
-    dispose: stopKeeping,
   });
 }

@@ -3,7 +3,6 @@ import type { LockReason } from '../../shared/contracts/account-messages.ts';
 import { guarded, type Log } from '../../shared/guarded.ts';
 import { type Clock, within } from '../../shared/timers.ts';
 import type { IdleLockHold } from '../idle-lock/idle-lock-hold.ts';
-import type { PhaseZeroPlan } from '../idle-lock/idle-lock-ports.ts';
 import type { LockCause } from '../local/access/access-snapshot.ts';
 import type { WorkspacePage } from '../main-window/workspace-page.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
@@ -160,7 +159,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     for (const window of going) step('destroy', window.destroy);
   }
 
-  function phaseZeroPlan(): PhaseZeroPlan {
+  function phaseZeroPlan() {
     try {
       return ports.idleLock().phaseZeroBegins();
     } catch {

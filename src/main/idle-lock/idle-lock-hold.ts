@@ -365,6 +365,7 @@ export function createIdleLockHold(host: IdleLockHost) {
       return Object.freeze({
         askWindows,
         outcomeAdmitted: phaseZeroOutcome !== null,
+        /** Resolves once the page told how many recordings it could not save; null: nothing to wait for. */
         outcome: phaseZeroOutcome?.came ?? null,
       });
     },

@@ -22,14 +22,6 @@ export interface HoldState {
   readonly saving: boolean;
 }
 
-/** What a lock's first phase does with the pages. */
-export interface PhaseZeroPlan {
-  readonly askWindows: boolean;
-  readonly outcomeAdmitted: boolean;
-  /** Resolves once the page told how many recordings it could not save; null: nothing to wait for. */
-  readonly outcome: Promise<number> | null;
-}
-
 export type UncoverAnswer =
   { readonly uncovered: true } | ({ readonly uncovered: false } & Omit<Refusal, 'ok'>);
 

@@ -1,6 +1,5 @@
 import type { Amounts, EngineStep } from '../../../shared/contracts/engine-work.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { WorkCallbacks } from '../engine/engine-worker-client.ts';
 
 const ENGINE_STEP = Object.freeze({
   measuring: 'measuring',
@@ -30,20 +29,18 @@ type OperationStep =
 export type OperationEvent = Readonly<{ operation: 'backup' | 'restore'; step: OperationStep }> &
   Amounts;
 
-export interface OperationEvents {
-  tell(step: OperationStep): void;
-  /** Passes the engine's own steps on under the names that the windows know. */
-  readonly fromEngine: NonNullable<WorkCallbacks['step']>;
-}
+export type OperationEvents = ReturnType<typeof operationEvents>;
 
 export function operationEvents(
   operation: OperationEvent['operation'],
   onEvent: (event: OperationEvent) => void = () => {},
-): OperationEvents {
+) {
   const tell = (step: OperationStep, amounts: Amounts = {}) =>
     safely(() => onEvent(Object.freeze({ operation, step, ...amounts })), undefined);
   return Object.freeze({
     tell: (step: OperationStep) => tell(step),
-    fromEngine: ({ step, ...amounts }) => tell(ENGINE_STEP[step], amounts),
-  } satisfies OperationEvents);
+    /** Passes the engine's own steps on under the names that the windows know. */
+    fromEngine: ({ step, ...amounts }: { readonly step: EngineStep } & Amounts) =>
+      tell(ENGINE_STEP[step], amounts),
+  });
 }

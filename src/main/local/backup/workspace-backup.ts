@@ -88,31 +88,24 @@ export function createLocalWorkspaceBackups(options: WorkspaceBackupOptions) {
   });
 }
 
-interface FinishedRestore {
-  /** A restore that an earlier run had decided has taken its place. */
-  readonly finished: boolean;
-  /** Its files were gone, so the workspace is the one from before. */
-  readonly abandoned: boolean;
-  readonly previousStoreKept: boolean;
-  /** An earlier run was killed in one, with the workspace as it was. */
-  readonly brokeOff?: true;
-}
-
 /** Runs at every start, before anything opens the workspace. */
 export async function finishInterruptedWorkspaceRestore(options: {
   readonly engine: EngineFacade;
   readonly paths: WorkspacePaths;
   readonly installationKey: Uint8Array;
   readonly allowAdvisoryLock?: boolean | undefined;
-}): Promise<FinishedRestore> {
+}) {
   const { engine, paths, installationKey } = options;
   const { switchPending } = engine.inspectLocalWorkspace(rootsOf(paths));
   const { state, previousStoreKept, brokeOff } = await engine.completeLocalWorkspaceSwitch(
     workspaceOf({ ...options, installationKey: () => installationKey }),
   );
   return Object.freeze({
+    /** An earlier run was killed in one, with the workspace as it was. */
     ...(brokeOff && { brokeOff }),
+    /** A restore that an earlier run had decided has taken its place. */
     finished: switchPending && state === 'completed',
+    /** Its files were gone, so the workspace is the one from before. */
     abandoned: state === 'abandoned',
     previousStoreKept,
   });

@@ -1,9 +1,9 @@
 import { createDownloadRouting } from '../../browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../browser-views/managed-session-security.ts';
-import { createManagedViews, type ManagedViews } from '../../browser-views/managed-views.ts';
+import { createManagedViews } from '../../browser-views/managed-views.ts';
 import type { SystemConsent } from '../../devices/media/system-consent.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
-import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
+import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { createBrowserPeerGuard } from '../../web-safety/local-browser-peer-guard.ts';
 import { createPartitionFence } from '../../web-safety/partition-fence.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
@@ -19,9 +19,9 @@ interface Others {
 export function composeBrowserViews(
   { desktop, siteFilter, userPartitions, admitsPeer = createBrowserPeerGuard() }: ShellGround,
   { systemConsent, ...others }: Others,
-): (ground: PageModuleGround) => PageModule & ManagedViews {
+) {
   const { application: app, sessions } = desktop;
-  return ground =>
+  return (ground: PageModuleGround) =>
     createManagedViews(ground, {
       ...others,
       keyStore: desktop.keyStore,
