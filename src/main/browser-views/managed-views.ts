@@ -1,11 +1,15 @@
 import type { KeyStore } from '../../platform/key-store.ts';
+import type { Window } from '../../platform/windows.ts';
 import { managedBrowser } from '../../shared/contracts/page-bridge/managed-browser.ts';
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
+import { shell } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { safely } from '../../shared/guarded.ts';
 import { entriesOf } from '../../shared/record-of.ts';
+import { text } from '../../shared/strict-read.ts';
 import { every } from '../../shared/timers.ts';
 import type { OfficeLauncher } from '../page-gate/doors/program-launches.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
+import { isOwnPage } from '../utils/own-page.ts';
 import type { Answers, ViewRequest } from './channels/answer-forms.ts';
 import { type PartitionRules, viewMaker } from './channels/create-view.ts';
 import { lifeAnswers } from './channels/life-answers.ts';
@@ -17,13 +21,11 @@ import { printView } from './contents/print-view.ts';
 import { safetyDecisions } from './contents/safety-decisions.ts';
 import { viewContents } from './contents/view-contents.ts';
 import { viewLoads } from './contents/view-loads.ts';
-import { answerDownloadCalls } from './downloads/download-calls.ts';
 import { closedEditors as rememberClosedEditors } from './editors/closed-editors.ts';
 import { createWordEditors, type WordEditorPorts } from './editors/word-editors.ts';
 import { netWhileLocked } from './net-while-locked.ts';
 import { viewParking } from './parking.ts';
 import { createTypedPages } from './typed-pages.ts';
-import { viewHosts } from './view-hosts.ts';
 import { createViewPlacement } from './view-placement.ts';
 import { createViewRegistry } from './view-registry.ts';
 import { wishesToStay } from './wishes-to-stay.ts';
@@ -34,6 +36,7 @@ export type ManagedViews = ReturnType<typeof createManagedViews>;
 const KEEP_TYPED_MS = 10_000;
 /** Nobody can have typed since the last time. */
 const IDLE_SECONDS = 30;
+const isDownloadId = text(120);
 
 interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editorProtection'> {
   readonly officeLauncher: OfficeLauncher;
@@ -43,9 +46,11 @@ interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editor
 /** The pages from outside that the workspace's pages show inside themselves. */
 export function createManagedViews(ground: PageModuleGround, ports: ManagedViewPorts) {
   const { desktop, workspacePage, siteFilter, clock } = ground;
+  const { downloadRouting } = ports;
   const typed = createTypedPages(desktop.stores, ports.keyStore);
   const registry = createViewRegistry({ clock });
-  const hosts = viewHosts(workspacePage);
+  /** Further windows whose pages may hold views. */
+  const hosts = new Set<Window>();
   const placement = createViewPlacement({ registry, getMainWindow: workspacePage.getMainWindow });
   const closedEditors = rememberClosedEditors();
   const editors = createWordEditors({ ...ports, ground, registry, placement, closedEditors });
@@ -72,11 +77,17 @@ export function createManagedViews(ground: PageModuleGround, ports: ManagedViewP
   for (const [name, answer] of entriesOf(answers)) {
     const call: PageCall = managedBrowser[name];
     desktop.channels.answer(call, (event, ...values) => {
-      const host = hosts.hostOf(event);
-      return host === null ? call.others : answer(host, ...values);
+      const all = [workspacePage.getMainWindow(), ...hosts];
+      const host = all.find(window => isOwnPage(window, event));
+      return host ? answer(host, ...values) : call.others;
     });
   }
-  answerDownloadCalls(ground, ports.downloadRouting);
+  desktop.channels.answer(shell.cancelDownload, (_, id) => {
+    if (isDownloadId(id)) downloadRouting.cancel(id);
+  });
+  desktop.channels.answer(shell.goOnWithDownload, (_, id) =>
+    isDownloadId(id) ? downloadRouting.goOn(id) : null,
+  );
 
   workspacePage.onBeforeMainWindowRebuild(() => {
     const main = workspacePage.getMainWindow();
@@ -100,8 +111,11 @@ export function createManagedViews(ground: PageModuleGround, ports: ManagedViewP
   };
   return Object.freeze({
     ...module,
-    /** A further window whose page may hold views; answers its removal. */
-    registerManagedBrowserHostWindow: hosts.register,
+    /** Answers the removal. */
+    registerManagedBrowserHostWindow(window: Window) {
+      hosts.add(window);
+      return () => void hosts.delete(window);
+    },
     destroyManagedBrowserViewsForWindow: (windowId: number) =>
       registry.destroyRecordsWhere(({ host }) => host?.id === windowId),
     /** Out of sight, though they go on running, while the main window's page asks what to share. */
