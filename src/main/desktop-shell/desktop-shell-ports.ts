@@ -15,7 +15,7 @@ export interface DesktopShellOptions extends Omit<PageModuleGround, 'workspacePa
   >;
   readonly mainWindow: MainWindowMaker;
   /** The person wants no notifications. */
-  readonly isDNDEnabled?: (() => boolean) | undefined;
+  readonly isDNDEnabled: () => boolean;
   readonly language: () => InterfaceLanguage;
   /** In which language the workspace's pages are written. */
   readonly preferences: Pick<

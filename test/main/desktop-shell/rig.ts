@@ -48,6 +48,7 @@ export async function desktopShellRig(given: Partial<DesktopShellOptions> = {}) 
     gate,
     pageSession,
     siteFilter: createSiteFilter({ stores: pageDesktop.stores, categoryOf: () => null }),
+    isDNDEnabled: () => false,
     language: () => 'en',
     preferences: {
       pageLanguage: () => 'he',

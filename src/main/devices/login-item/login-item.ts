@@ -80,14 +80,14 @@ interface LoginItemOwnerOptions {
   readonly record: (on: boolean) => Promise<void>;
   readonly openAddress: (address: string) => Promise<void>;
   /** `current` may answer something else now. */
-  readonly changed?: (() => void) | undefined;
+  readonly changed: () => void;
   readonly log: Log;
 }
 
 const APPROVAL_PAGE = 'x-apple.systempreferences:com.apple.LoginItems-Settings.extension';
 
 export function createLoginItemOwner(options: LoginItemOwnerOptions) {
-  const { items, place, record, openAddress, changed = () => {}, log } = options;
+  const { items, place, record, openAddress, changed, log } = options;
   const tell = (what: string) => log(`open at login: ${what}`);
   const isOffered = loginItemOffered(place);
   // The answer to a choice must not be overtaken by that to an earlier question.

@@ -1,5 +1,5 @@
 import type { Programs } from '../../../platform/programs.ts';
-import { type Clock, systemClock, wait } from '../../../shared/timers.ts';
+import { type Clock, wait } from '../../../shared/timers.ts';
 import { windowsPowerShellPath } from '../../utils/power-shell.ts';
 
 /** Whether Windows itself keeps notifications back now: in quiet time, in a presentation or a game. */
@@ -19,13 +19,13 @@ export function createQuietHours({
   platform,
   programs,
   systemRoot,
-  clock = systemClock,
+  clock,
 }: {
   readonly platform: NodeJS.Platform;
   readonly programs: Pick<Programs, 'run'>;
   /** The folder of Windows. */
   readonly systemRoot: () => string | undefined;
-  readonly clock?: Clock | undefined;
+  readonly clock: Clock;
 }) {
   let isQuiet = false;
   let isPolling = false;

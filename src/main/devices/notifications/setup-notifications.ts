@@ -21,14 +21,14 @@ interface NotificationPorts
   /** Behind a cover only the card may come up. */
   readonly showShellWindow: () => void;
   /** The page's own wish not to be disturbed. */
-  readonly isDNDEnabled?: (() => boolean) | undefined;
+  readonly isDNDEnabled: () => boolean;
   readonly quietHours?: QuietHours | undefined;
 }
 
 /** Shows what the workspace's page wants the person to see, and tells it what they did. */
 export function setupNotifications(ports: NotificationPorts): ShownNotifications {
   const { desktop, gate, workspacePage, showShellWindow, clock } = ports;
-  const { isDNDEnabled = () => false, quietHours = computersQuietHours(desktop, clock) } = ports;
+  const { isDNDEnabled, quietHours = computersQuietHours(desktop, clock) } = ports;
   const { channels, notifications, application } = desktop;
   const { getMainWindow } = workspacePage;
   const isDarwin = application.platform === 'darwin';

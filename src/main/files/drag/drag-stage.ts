@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { dirname, isAbsolute, join } from 'node:path';
 import { clearLeftFolders, makeRunFolder, takeRunFolderAway } from '../../../shared/run-folders.ts';
-import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { Clock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 
 const DRAG_STAGE_DIR_NAME = 'kelvora-drag-stage';
@@ -12,14 +12,14 @@ const DRAG_STAGE_POST_DRAG_CLEANUP_MS = 60_000;
 
 interface DragStagePorts {
   readonly application: Pick<PageDesktop['application'], 'folder'>;
-  readonly clock?: Clock | undefined;
+  readonly clock: Clock;
 }
 
 /**
  * Copies of files that lie outside the workspace for as long as the person may drag them into
  * another program. Each lies in a folder of its own, so that it can bear its true name.
  */
-export function createDragStage({ application, clock = systemClock }: DragStagePorts) {
+export function createDragStage({ application, clock }: DragStagePorts) {
   const temporary = application.folder('temp');
   /** The copies that are there, each with what calls off its removal. */
   const staged = new Map<string, () => void>();

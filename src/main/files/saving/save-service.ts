@@ -9,7 +9,7 @@ import type { SaveToComputerFailure } from '../../../shared/contracts/save-to-co
 import type { Log } from '../../../shared/guarded.ts';
 import { releaseBuffer } from '../../../shared/release-buffer.ts';
 import { type Fields, hasExactly, isPlainRecord } from '../../../shared/strict-read.ts';
-import { type Clock, systemClock, within } from '../../../shared/timers.ts';
+import { type Clock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { onDocumentReplaced } from '../../utils/document-end.ts';
 import { pathRules } from '../../utils/path-rules.ts';
@@ -38,7 +38,7 @@ interface SaveServicePorts {
   readonly journal: TempsJournal;
   readonly warn: Log;
   readonly disk?: Disk | undefined;
-  readonly clock?: Clock | undefined;
+  readonly clock: Clock;
 }
 
 type Answer = Outcome<{ readonly token?: string; readonly path?: string }, SaveToComputerFailure>;
@@ -80,7 +80,7 @@ const ENDED = unsaved('the save ended meanwhile');
  * held before. Whatever ends a save before that takes its temporary file away.
  */
 export function createSaveToComputerService(ports: SaveServicePorts) {
-  const { desktop, journal, warn, disk = computerDisk, clock = systemClock } = ports;
+  const { desktop, journal, warn, disk = computerDisk, clock } = ports;
   const { platform } = desktop.application;
   const removals = tempRemovals({ journal, warn, clock, rm: disk.rm });
   const placing = filePlacing({ platform, disk, clock, journal, removals, warn });
