@@ -95,19 +95,10 @@ letFocusBeHeard();
 render(
   <>
     <Printed />
-    <TitleBar
-      desk={desk}
-      tabs={tabs}
-      elsewhere={elsewhere}
-      recorder={recorder}
-      size={size}
-      tasks={tasks}
-    />
+    <TitleBar {...{ desk, tabs, elsewhere, recorder, size, tasks }} />
     <DeskWindows
-      desk={desk}
+      {...{ desk, tabs, tasks }}
       content={rooms.content({ recorder, player })}
-      tabs={tabs}
-      tasks={tasks}
       acts={window =>
         // No other window may scan.
         kelvora && elsewhere && window.room !== 'scan' ? (

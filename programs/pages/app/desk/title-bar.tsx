@@ -40,13 +40,7 @@ export function TitleBar({
   return (
     <header class="title-bar">
       {kelvora && kelvoraLocal && size && tabs && (
-        <WorkspaceMenu
-          program={kelvora}
-          local={kelvoraLocal}
-          size={size}
-          tabs={tabs}
-          tasks={tasks}
-        />
+        <WorkspaceMenu program={kelvora} local={kelvoraLocal} {...{ size, tabs, tasks }} />
       )}
       <nav aria-label={texts.rooms}>
         {ROOMS.map(room => (

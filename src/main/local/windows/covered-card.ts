@@ -30,25 +30,22 @@ export function createCoveredCard({
 
   const stands = (number: number) => cover?.cover === number;
 
+  function become(next: CoverCardState | null) {
+    cover = next;
+    error = null;
+    isBusy = false;
+    isHidden = false;
+  }
+
   return Object.freeze({
     stands: () => cover !== null,
     isHidden: () => isHidden,
-    begin(next: CoverCardState) {
-      cover = next;
-      error = null;
-      isBusy = false;
-      isHidden = false;
-    },
+    begin: (next: CoverCardState) => become(next),
     update(next: CoverCardState) {
       if (next.saving) error = null;
       cover = next;
     },
-    end() {
-      cover = null;
-      error = null;
-      isBusy = false;
-      isHidden = false;
-    },
+    end: () => become(null),
     setHidden(hidden: boolean) {
       isHidden = hidden;
     },
