@@ -42,7 +42,7 @@ function Question({ asked }: { readonly asked: AccountQuestion }) {
           <p>{t('workAccountBody')}</p>
         </div>
       )}
-      {problem.text && <Problem>{problem.text}</Problem>}
+      <Problem>{problem.text}</Problem>
       <div class="buttons">
         <Ask
           action="confirmAccount"

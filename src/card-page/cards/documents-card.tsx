@@ -81,7 +81,7 @@ function Agreement({ documents, ticks }: AgreementProps) {
         <Tick checked={accepted} onTick={accepted => setTicks({ adult, accepted })}>
           {t('termsAccept')}
         </Tick>
-        {problem.text && <Problem>{problem.text}</Problem>}
+        <Problem>{problem.text}</Problem>
         <div class="buttons">
           <button type="submit" class="primary" disabled={!adult || !accepted || view.busy}>
             {t('termsAgree')}

@@ -56,7 +56,7 @@ function OneWay({ notices }: NoticesProps) {
       ) : (
         <AccessNotices />
       )}
-      {problem.text && <Problem>{problem.text}</Problem>}
+      <Problem>{problem.text}</Problem>
       <div class="buttons">
         <Ask action="signIn" look="primary" disabled={problem.waits} says="firstRunButton" />
         <Ask action="cancelSignIn" says="cancel" />
@@ -81,7 +81,7 @@ function ChooseWay({ signIn, notices, typedCode }: SignInWithCode & NoticesProps
       <p>{t(hasCode ? 'inviteCodeBody' : 'firstRunBody')}</p>
       <AccessNotices />
       <SignInRefused signIn={signIn} />
-      {problem.text && <Problem>{problem.text}</Problem>}
+      <Problem>{problem.text}</Problem>
       {hasCode && <Field label={t('inviteCodeLabel')} kind="code" value={code} onValue={setCode} />}
       <div class="ways">
         {ways.map(way => (

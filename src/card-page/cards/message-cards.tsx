@@ -37,7 +37,7 @@ export function NoticeCard({ view }: CardProps<'notice'>) {
     <Card title={t(recordingNotice ? 'recordingNoticeTitle' : 'noticeTitle')} first=".primary">
       {recordingNotice && <p>{t(recordingNotice)}</p>}
       <Notices codes={freshNotices} />
-      {problem.text && <Problem>{problem.text}</Problem>}
+      <Problem>{problem.text}</Problem>
       {offers('cancelSignIn') && <Steps step={t(view.signingIn ? 'firstRunWaiting' : 'busy')} />}
       <div class="buttons">
         <Ask action="dismissNotices" look="primary" says="ok" />

@@ -29,7 +29,7 @@ export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
       ) : (
         <p class="recovery-key waiting">{t('recoveryKeyWaiting')}</p>
       )}
-      {problem.text && <Problem>{problem.text}</Problem>}
+      <Problem>{problem.text}</Problem>
       <div class="buttons">
         <Ask
           action="acknowledgeRecoveryKey"

@@ -13,7 +13,7 @@ export function RemoveWorkspaceCard({ view }: CardProps<'remove-workspace'>) {
   return (
     <Card key={step} title={t('removeWorkspaceTitle')}>
       {step === 'refused' ? (
-        problem.text && <Problem>{problem.text}</Problem>
+        <Problem>{problem.text}</Problem>
       ) : (
         <p>{t(proof === 'none' ? 'removeWorkspaceNeverOpened' : 'removeWorkspaceBody')}</p>
       )}
@@ -52,7 +52,7 @@ export function RemovalUnfinishedCard() {
     <Card title={t('removeWorkspaceTitle')}>
       <p>{t('removalUnfinishedBody')}</p>
       {!offers('keepWhatIsLeft') && <p>{t('removalUnfinishedLost')}</p>}
-      {problem.text && <Problem>{problem.text}</Problem>}
+      <Problem>{problem.text}</Problem>
       <div class="buttons">
         <Ask action="finishRemoval" look="primary" says="removalUnfinishedFinish" />
         <Ask action="keepWhatIsLeft" says="removalUnfinishedKeep" />

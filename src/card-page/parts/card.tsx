@@ -68,9 +68,9 @@ interface ProblemProps {
 
 /** What went wrong; read out when it appears, but not again at every second of a wait. */
 export function Problem({ id, children }: ProblemProps) {
-  return (
+  return children ? (
     <p id={id} class="problem" role="alert">
       <span aria-live="off">{children}</span>
     </p>
-  );
+  ) : null;
 }
