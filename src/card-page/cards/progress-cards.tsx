@@ -1,4 +1,4 @@
-import type { Progress } from '../../shared/contracts/local-window-contract.ts';
+import type { CardFrame, ScreenFacts } from '../../shared/contracts/local-window-contract.ts';
 import { START_STEP_TEXT, STEP_TEXT } from '../../shared/texts/step-texts.ts';
 import type { TextRecord } from '../../shared/texts/text-record.ts';
 import type { UiKey } from '../../shared/texts/window-texts.ts';
@@ -50,36 +50,28 @@ export function UpdatingCard({ view: { step, progress } }: CardProps<'updating'>
   );
 }
 
-export const OpeningWorkspaceCard = () => (
-  <Waiting title="openingWorkspaceTitle" body="openingWorkspaceBody" />
-);
-export const RestartingCard = () => <Waiting title="restartingTitle" body="restartingBody" />;
-export const BackingUpCard = ({ view: { step, progress } }: CardProps<'backing-up'>) => (
-  <Waiting title="backingUpTitle" body="backingUpBody" step={step} progress={progress} />
-);
-export const RestoringCard = ({ view: { step, progress } }: CardProps<'restoring'>) => (
-  <Waiting title="restoringTitle" body="restoringBody" step={step} progress={progress} />
-);
-export const RemovingWorkspaceCard = () => <Waiting title="removingWorkspace" />;
+export const OpeningWorkspaceCard = waiting('openingWorkspaceTitle', 'openingWorkspaceBody');
+export const RestartingCard = waiting('restartingTitle', 'restartingBody');
+export const BackingUpCard = waiting('backingUpTitle', 'backingUpBody');
+export const RestoringCard = waiting('restoringTitle', 'restoringBody');
+export const RemovingWorkspaceCard = waiting('removingWorkspace');
 
-interface WaitingProps {
-  readonly title: UiKey;
-  readonly body?: UiKey;
-  readonly step?: string | null;
-  readonly progress?: Progress | null;
-}
+/** What the view says of the work, if anything. */
+type Work = CardFrame & Partial<ScreenFacts['backing-up']>;
 
-function Waiting({ title, body, step = null, progress }: WaitingProps) {
-  const { t } = useCard();
-  return (
-    <Card title={t(title)}>
-      {body && <p>{t(body)}</p>}
-      <Steps step={useStep(STEP_TEXT, step)} progress={progress} />
-      <div class="buttons">
-        <Ask action="cancelOperation" says="cancel" />
-      </div>
-    </Card>
-  );
+function waiting(title: UiKey, body?: UiKey) {
+  return ({ view: { step = null, progress } }: { readonly view: Work }) => {
+    const { t } = useCard();
+    return (
+      <Card title={t(title)}>
+        {body && <p>{t(body)}</p>}
+        <Steps step={useStep(STEP_TEXT, step)} progress={progress} />
+        <div class="buttons">
+          <Ask action="cancelOperation" says="cancel" />
+        </div>
+      </Card>
+    );
+  };
 }
 
 function useStep(table: Readonly<Record<string, TextRecord>>, step: string | null): string | null {
