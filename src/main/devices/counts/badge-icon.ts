@@ -5,9 +5,6 @@ const PNG_ADDRESS = 'data:image/png;base64,';
 /** For one character, for two and for three. */
 const FONT_SIZES = [12, 10, 8];
 
-/** The number as a small picture; null when no page stands there to draw it. */
-type CreateBadgeIcon = (count: number) => Promise<Uint8Array | null>;
-
 export function badgeIcons({ getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>) {
   /** Also those that are being drawn. */
   const icons = new Map<string, Promise<Uint8Array>>();
@@ -19,7 +16,8 @@ export function badgeIcons({ getMainWindow }: Pick<WorkspacePage, 'getMainWindow
     return Buffer.from(drawn.slice(PNG_ADDRESS.length), 'base64');
   }
 
-  const createBadgeIcon: CreateBadgeIcon = async count => {
+  /** The number as a small picture; null when no page stands there to draw it. */
+  return async (count: number) => {
     const label = count > MOST_SHOWN ? `${MOST_SHOWN}+` : String(count);
     const icon = icons.get(label) ?? draw(label);
     icons.set(label, icon);
@@ -30,7 +28,6 @@ export function badgeIcons({ getMainWindow }: Pick<WorkspacePage, 'getMainWindow
       return null;
     }
   };
-  return createBadgeIcon;
 }
 
 /** Twice as fine as the taskbar's 16 points, for displays that can show it. */

@@ -33,7 +33,7 @@ export async function backUpWorkspace(
   return withProgramsStopped(options.processes, busy, events, async () => {
     const result = await backUpStopped(options, archivePath, signal, events);
     await onEnded?.(result);
-    return { result, mayStart: true };
+    return { result };
   });
 }
 

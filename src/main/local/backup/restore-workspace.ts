@@ -28,7 +28,7 @@ export async function restoreWorkspace(
   const busy = 'LOCAL_RESTORE_WORKSPACE_BUSY';
   return withProgramsStopped(processes, busy, events, async () => {
     const restored = await restoreStopped(options, archivePath, signal, events);
-    if (restored.mayStart) await onEnded?.(restored.result);
+    if (!restored.staysStopped) await onEnded?.(restored.result);
     return restored.result.ok ? updateRestored(options, restored.result, events) : restored;
   });
 }
@@ -57,10 +57,7 @@ async function restoreStopped(
       },
     );
     const damagedObjects = proof?.damaged ?? 0;
-    return {
-      result: done({ databaseFiles, objects, damagedObjects, previousStoreKept }),
-      mayStart: true,
-    };
+    return { result: done({ databaseFiles, objects, damagedObjects, previousStoreKept }) };
   } catch (error) {
     return settleFailure(options, error, begun);
   } finally {
@@ -77,23 +74,22 @@ async function settleFailure(
   const cause = causeOf(error, RESTORE_CODES);
   const first = refusal(cause, true);
   if (cause.code !== 'LOCAL_RESTORE_UNFINISHED' && !isEngineWorkerEnded(error)) {
-    return { result: first, mayStart: true };
+    return { result: first };
   }
   try {
     const { state, previousStoreKept } = await options.engine.completeLocalWorkspaceSwitch(
       workspaceOf(options),
     );
     // What is completed before this restore began is an earlier one.
-    if (state === 'none' || !begun) return { result: first, mayStart: true };
+    if (state === 'none' || !begun) return { result: first };
     if (state === 'completed') {
       const counts = { databaseFiles: 0, objects: 0, damagedObjects: 0, previousStoreKept };
-      return { result: done(counts), mayStart: true };
+      return { result: done(counts) };
     }
-    const undone = refusal({ ...cause, code: 'LOCAL_RESTORE_FAILED' }, true);
-    return { result: undone, mayStart: true };
+    return { result: refusal({ ...cause, code: 'LOCAL_RESTORE_FAILED' }, true) };
   } catch {
     const unfinished = refusal({ ...cause, code: 'LOCAL_RESTORE_UNFINISHED' }, true);
-    return { result: unfinished, mayStart: false };
+    return { result: unfinished, staysStopped: true };
   }
 }
 
@@ -114,10 +110,10 @@ async function updateRestored(
       backupFolder: upgradeBackupsFolder ?? join(dirname(paths.engineRoot), 'upgrade-backups'),
       recoveryRecord: recoveryRecordOf(options),
     });
-    return { result, mayStart: true };
+    return { result };
   } catch (error) {
     const cause = { code: 'LOCAL_RESTORE_UNFINISHED', engineCode: engineCodeOf(error) } as const;
-    return { result: refusal(cause, true), mayStart: false };
+    return { result: refusal(cause, true), staysStopped: true };
   }
 }
 

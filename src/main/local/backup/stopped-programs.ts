@@ -10,8 +10,8 @@ import type { WorkspaceOperationCode } from './workspace-backup-errors.ts';
 
 export interface StoppedWork<Result> {
   readonly result: Result;
-  /** False when nothing may open the workspace before the next start of the application. */
-  readonly mayStart: boolean;
+  /** Nothing may open the workspace before the next start of the application. */
+  readonly staysStopped?: true;
 }
 
 /** Runs the work between the stop of the workspace's programs and their next start. */
@@ -31,6 +31,6 @@ export async function withProgramsStopped<Result extends BackupResult | RestoreR
   } catch {
     return startAgain(refusal({ code: busyCode, engineCode: null }));
   }
-  const { result, mayStart } = await work();
-  return mayStart ? startAgain(result) : result;
+  const { result, staysStopped } = await work();
+  return staysStopped ? result : startAgain(result);
 }
