@@ -1,15 +1,10 @@
-import type { Moment } from '../../shared/contracts/local-window-contract.ts';
+import type { ComputerView, Moment } from '../../shared/contracts/local-window-contract.ts';
 import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { useCard } from '../card-context.ts';
 
 interface ComputerFactsProps {
-  readonly computer: {
-    readonly deviceId: string;
-    readonly name: string;
-    readonly platform: string;
+  readonly computer: Pick<ComputerView, 'deviceId' | 'name' | 'platform' | 'added' | 'lastUsed'> & {
     readonly current?: boolean;
-    readonly added: Moment | null;
-    readonly lastUsed: Moment | null;
   };
 }
 

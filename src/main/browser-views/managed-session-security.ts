@@ -1,5 +1,6 @@
 import type { Page } from '../../platform/pages.ts';
 import type { PermissionRequest, Session, Sessions } from '../../platform/sessions.ts';
+import type { PermissionEvent } from '../../shared/contracts/managed-browser.ts';
 import { safely } from '../../shared/guarded.ts';
 import type { SystemConsent } from '../devices/media/system-consent.ts';
 import { parseUrl, parseWebUrl } from '../web-safety/addresses.ts';
@@ -13,19 +14,13 @@ export type ManagedSessionSecurity = ReturnType<typeof createManagedSessionSecur
 type PermissionListener = (decision: PermissionDecision) => void;
 
 /** One for every answered request. */
-export interface PermissionDecision {
+export interface PermissionDecision extends Required<Omit<PermissionEvent, 'type'>> {
   readonly page: Page;
-  readonly permission: string;
   readonly granted: boolean;
-  readonly status: 'allowed' | 'denied';
   readonly action: 'allowed' | 'blocked';
-  readonly eventType: 'permission-allowed' | 'permission-denied';
+  readonly eventType: PermissionEvent['type'];
   readonly signal: 'permission';
   readonly reason: string;
-  /** Who asked, as well as it can be told. */
-  readonly url: string | null;
-  /** The person waits for what was refused, and nothing else tells them. */
-  readonly isMissed: boolean;
 }
 
 export function createManagedSessionSecurity({

@@ -130,6 +130,7 @@ export interface PermissionEvent {
   readonly type: 'permission-allowed' | 'permission-denied';
   readonly permission: string;
   readonly status: 'allowed' | 'denied';
+  /** Who asked, as well as it can be told. */
   readonly url: string | null;
   /** The person waits for what was refused, and nothing else tells them. */
   readonly isMissed?: boolean;

@@ -29,14 +29,17 @@ interface RefusalContext {
 
 type Answer = (args: readonly unknown[], context: RefusalContext) => unknown;
 
-export type Refusal = {
+type Call = {
   readonly channel: string;
-  readonly code: keyof typeof EXCEPTION_OF;
   /** The members of the pages' bridge that make the call. */
   readonly members: readonly string[];
+} & ({ readonly op: 'invoke'; readonly answer: Answer } | { readonly op: 'send' });
+
+export type Refusal = Call & {
+  readonly code: keyof typeof EXCEPTION_OF;
   /** The module that answers it in the other editions. */
   readonly hostedRegistration: string;
-} & ({ readonly op: 'invoke'; readonly answer: Answer } | { readonly op: 'send' });
+};
 
 export const exceptionOfRefusal = ({ code }: Refusal): string => EXCEPTION_OF[code];
 
@@ -136,8 +139,6 @@ export const LOCAL_REFUSALS: readonly Refusal[] = deepFreeze([
   ]),
 ]);
 
-type Call = Pick<Refusal, 'channel' | 'members'> &
-  ({ readonly op: 'invoke'; readonly answer: Answer } | { readonly op: 'send' });
 type Fixed =
   boolean | null | readonly [] | { readonly [name: string]: boolean | number | string | null };
 

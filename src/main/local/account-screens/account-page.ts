@@ -1,20 +1,13 @@
-import type {
-  AccountChange,
-  AccountScreensView,
-} from '../../../shared/contracts/account-screens-view.ts';
-import type { CodedProblem } from '../../../shared/contracts/local-window-contract.ts';
+import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
 import { shownNameOf } from '../account/service/plain-words.ts';
 import { NOTHING_TO_SAY, type StepEnd } from './account-changes.ts';
 import { computerRows, deletionAskedBy, type FormatDate, noticeViews } from './account-rows.ts';
 import type { ScreenFlow } from './screen-flow.ts';
 
 /** What the person does on the account screens, beside what was read of the account. */
-export interface Page {
-  readonly screen: AccountScreensView['screen'];
-  readonly change: AccountChange | null;
+export interface Page extends Pick<AccountScreensView, 'screen' | 'change' | 'pinError'> {
   /** How the last step went. */
   readonly end: StepEnd;
-  readonly pinError: CodedProblem | null;
   /** When the PIN was confirmed for a change that wants a second proof. */
   readonly pinHeldAt: number | null;
   /** The browser has a sign-in page open: the person may take minutes, or never come back. */

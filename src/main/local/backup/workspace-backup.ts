@@ -1,12 +1,6 @@
 import { resolve } from 'node:path';
-import type { EngineFacade } from '../engine/engine-facade.ts';
 import { backUpWorkspace, backupRefusal } from './back-up-workspace.ts';
-import {
-  rootsOf,
-  type WorkspaceBackupOptions,
-  type WorkspacePaths,
-  workspaceOf,
-} from './backup-options.ts';
+import { rootsOf, type WorkspaceBackupOptions, workspaceOf } from './backup-options.ts';
 import {
   type BackupResult,
   type OperationRequest,
@@ -89,12 +83,11 @@ export function createLocalWorkspaceBackups(options: WorkspaceBackupOptions) {
 }
 
 /** Runs at every start, before anything opens the workspace. */
-export async function finishInterruptedWorkspaceRestore(options: {
-  readonly engine: EngineFacade;
-  readonly paths: WorkspacePaths;
-  readonly installationKey: Uint8Array;
-  readonly allowAdvisoryLock?: boolean | undefined;
-}) {
+export async function finishInterruptedWorkspaceRestore(
+  options: Pick<WorkspaceBackupOptions, 'engine' | 'paths' | 'allowAdvisoryLock'> & {
+    readonly installationKey: Uint8Array;
+  },
+) {
   const { engine, paths, installationKey } = options;
   const { switchPending } = engine.inspectLocalWorkspace(rootsOf(paths));
   const { state, previousStoreKept, brokeOff } = await engine.completeLocalWorkspaceSwitch(
