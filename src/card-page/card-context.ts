@@ -8,7 +8,6 @@ import type {
 } from '../shared/contracts/local-window-contract.ts';
 import type { Words } from './words.ts';
 
-/** What a card is drawn from. */
 export interface CardProps<Screen extends WindowScreen> {
   readonly view: LocalWindowView<Screen>;
 }

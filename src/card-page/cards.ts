@@ -24,7 +24,6 @@ import { RemovalUnfinishedCard, RemoveWorkspaceCard } from './cards/removal-card
 
 type Draw<Screen extends WindowScreen> = (props: CardProps<Screen>) => JSX.Element;
 
-/** Who draws which screen. */
 export const CARDS: { readonly [Screen in WindowScreen]: Draw<Screen> } = {
   starting: StartingCard,
   'opening-workspace': OpeningWorkspaceCard,

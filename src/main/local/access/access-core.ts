@@ -61,7 +61,6 @@ type Overtakable<T> = (lockBegan: () => boolean) => Promise<T>;
 
 export const DONE: { readonly ok: true } = Object.freeze({ ok: true });
 
-/** A refusal by one of the access's own codes. */
 export function refuse(code: LocalAccessCode) {
   return refused(code);
 }

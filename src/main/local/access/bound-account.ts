@@ -132,7 +132,6 @@ function isLoss(reason: AccountChangeReason): reason is ConnectionLossReason {
 const RECOVERY_KEY_ONLY: readonly PinProofWay[] = Object.freeze(['recovery-key']);
 const RECOVERY_KEY_OR_SIGN_IN: readonly PinProofWay[] = Object.freeze(['recovery-key', 'sign-in']);
 
-/** The ways past a forgotten PIN. */
 export function pinProofWays(
   { account, pinResetBySignIn }: Pick<WorkspaceAccessOptions, 'account' | 'pinResetBySignIn'>,
   memory: AccessMemory,

@@ -11,7 +11,6 @@ import type { Notice } from '../account/service/answers/notice-answers.ts';
 import { signedInAfterDeletionAsked } from '../account/signed-in-after-deletion.ts';
 import { codeSentence, isConnectionEnd } from './account-sentences.ts';
 
-/** What these screens ask of the account. */
 export type ScreensClient = Pick<
   LocalVimraAccountClient,
   | 'current'

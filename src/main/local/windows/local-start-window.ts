@@ -17,7 +17,6 @@ import { type CardPage, openCardPage } from './card-page.ts';
 import type { ShellWindowMaker } from './shell-window-maker.ts';
 import { ACCEPTED, REFUSED } from './window-actions.ts';
 
-/** The start waits no longer than this for its first card. */
 const FIRST_CARD_WAIT_MS = 1500;
 
 export interface StartWindowPorts {

@@ -13,9 +13,7 @@ interface FailedStartWatch {
   readonly onState: (listener: (state: ApplicationState) => void) => () => void;
   /** Whether a window tells the person of it. */
   readonly failureShown: () => boolean;
-  /** Shows the box. */
   readonly show: (code: string) => Promise<StartFailureChoice>;
-  /** Ends the run. */
   readonly end: (choice: StartFailureChoice) => Promise<void>;
   readonly clock?: Clock | undefined;
   readonly log: Log;
