@@ -2,14 +2,11 @@ import { spawn } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument, rgb } from 'pdf-lib';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { DESK_FILE } from '../../programs/shared/desk.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import { workGuard } from '../../src/shared/contracts/page-bridge/shell-families.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { FORGET, keyboardIn, outcomeOf } from './page-acts.ts';
-import { idOf } from './played-workspace.ts';
-import { firstInk, redForm, writeIn, writtenIn } from './red-form.ts';
 import { watchPoint } from './watched-point.ts';
 import { workspacePage } from './workspace-page.ts';
 
@@ -187,104 +184,6 @@ test('a PDF has the whole room, and fits it anew in a narrower window', async ()
   main().setBounds(bounds);
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('wide.pdf');
-});
-
-/** Begins anew with a form as the last of the files; answers where on the screen its field is. */
-async function openForm() {
-  workspace.keep(MANY + 1, 'form.pdf', await redForm());
-  await run(FORGET);
-  await reachLast('form.pdf');
-  xdotool('key', 'Return');
-  const { x, y, width, height } = main().bounds();
-  return [x + Math.round(width / 2), y + Math.round(0.7 * height)] as const;
-}
-
-async function fillForm() {
-  const field = await openForm();
-  await writeIn(field, xdotool);
-  return field;
-}
-const isFormKept = () =>
-  expect.poll(() => writtenIn(workspace.files.get(idOf(MANY + 1)))).toMatch(/^I+$/);
-const asBeforeLock = async () =>
-  main().page.send(workGuard.onWorkGuardCheck.channel, 'check', 'unattended');
-
-test.each([
-  ['a step to the file before it', () => press('.file-viewer [title=Previous]')],
-  ['the end of its room', () => press('.files [title=Close]')],
-  ['a lock', asBeforeLock],
-  ['Escape', async () => xdotool('key', 'Escape')],
-])('what is written into a form in a PDF file is kept there, also at %s', async (_, leave) => {
-  await fillForm();
-  await leave();
-  await isFormKept();
-});
-
-test('a form is kept once after each change, however often the person leaves it', async () => {
-  const kept = vi.spyOn(workspace.files, 'set');
-  const field = await fillForm();
-  kept.mockClear();
-  const texts = () => Promise.all(kept.mock.calls.map(([, form]) => writtenIn(form)));
-  const leaveAndWriteOn = async () => {
-    await asBeforeLock();
-    xdotool('mousemove', ...field, 'click', 1, 'type', 'I');
-    await asBeforeLock();
-    return (await texts()).length;
-  };
-  await expect.poll(leaveAndWriteOn, { interval: 1000 }).toBeGreaterThan(2);
-  expect(new Set(await texts()).size).toBe(kept.mock.calls.length);
-});
-
-test('who leaves a form on a full disk hears of it, and it is kept once there is room', async () => {
-  await fillForm();
-  workspace.state.isFull = true;
-  await asBeforeLock();
-  await expect
-    .poll(() => read('document.querySelector(".notice").textContent'))
-    .toMatch('disk is full');
-  workspace.state.isFull = false;
-  await isFormKept();
-});
-
-test('Hebrew in a form reads from the right where it is kept, also once it was corrected there', async () => {
-  const field = await openForm();
-  const write = (words: string) =>
-    xdotool('mousemove', ...field, 'click', 1, 'key', 'ctrl+a', 'type', words);
-  const hears = () => {
-    write('ש.');
-    return read('document.querySelector(".notice").textContent');
-  };
-  await expect.poll(hears, { interval: 1000 }).toMatch('look wrong');
-  const isDotLeft = async (words: string) => {
-    write(words);
-    await asBeforeLock();
-    const kept = workspace.files.get(idOf(MANY + 1));
-    const isKept = (await writtenIn(kept)) === words;
-    return isKept && (firstInk(kept, 1) ?? Infinity) < (firstInk(kept, 0.5) ?? 0);
-  };
-  await expect.poll(() => isDotLeft('ש.'), { interval: 1000 }).toBe(true);
-  xdotool('key', 'Escape');
-  await expect.poll(reached).toBe('form.pdf');
-  xdotool('key', 'Return');
-  await expect.poll(() => isDotLeft('ם.'), { interval: 1000 }).toBe(true);
-});
-
-test('a form is opened anew after another window wrote there, but not after its own did', async () => {
-  await fillForm();
-  const address = () => read('document.querySelector(".file-viewer iframe").src');
-  const before = await address();
-  await asBeforeLock();
-  await isFormKept();
-  // The page has heard by then how large the form is now.
-  workspace.keep(MANY + 2, 'later.txt', 'words');
-  await expect
-    .poll(() => read('document.querySelector(".file-viewer [title=Next]").disabled'))
-    .toBe(false);
-  expect(await address()).toBe(before);
-  workspace.keep(MANY + 1, 'form.pdf', 'of another window');
-  await expect.poll(address).not.toBe(before);
-  xdotool('key', 'Escape');
-  await expect.poll(reached).toBe('form.pdf');
 });
 
 test('a film that cannot be shown is left by Escape too', async () => {

@@ -20,7 +20,7 @@ site.serve(
 beforeAll(() => {
   desktop.application.setLanguage('en', {
     ...{ stay: 'Leave?', leave: '&Leave', stayHere: '&Stay' },
-    ...{ sendsAgain: 'Send again?', sendAgain: '&Again', sendNothing: '&No' },
+    ...{ noForms: '', sendsAgain: 'Send again?', sendAgain: '&Again', sendNothing: '&No' },
     ...{ question: '', refused: '', name: '', password: '' },
     ...{ downloads: '', files: '', fullScreen: '', back: '' },
     ...{ saveAs: '', 'Double Sided Printing': '', Off: '', 'Long side binding': '' },

@@ -168,7 +168,7 @@ test("a file dialog speaks the program's language, also after another was chosen
   for (const [language, saveAs] of Object.entries({ he: 'שמירה', ar: 'احفظ', en: 'Save' })) {
     desktop.application.setLanguage(language, {
       ...{ question: '', refused: '', name: '', password: '', stay: '', leave: '', stayHere: '' },
-      ...{ sendsAgain: '', sendAgain: '', sendNothing: '' },
+      ...{ noForms: '', sendsAgain: '', sendAgain: '', sendNothing: '' },
       ...{ downloads: '', files: '', fullScreen: '', back: '' },
       ...{ saveAs: '', 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
       ...{ 'Short side binding': '', Pages: '' },

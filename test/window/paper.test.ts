@@ -9,7 +9,7 @@ import type { PdfOptions } from '../../src/platform/pages.ts';
 import { safely } from '../../src/shared/guarded.ts';
 import { portOf } from './port-of.ts';
 import { realDesktop } from './real-desktop.ts';
-import { redForm, writeIn } from './red-form.ts';
+import { redForm } from './red-form.ts';
 import { watchPoint } from './watched-point.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'home-'));
@@ -292,20 +292,18 @@ function printedRed() {
 /** Which are drawn anew, as for a printer. */
 const FIRST_PAGE = [...TO_PAGES, '1', 'Tab', '1'];
 
-test('what a person has written into a form in a PDF file is printed', async () => {
+test('a form in a PDF file is printed with its fields, in which nothing can be written here', async () => {
   const { page, middle } = await viewed(await redForm());
-  await writeIn(middle, xdotool);
-  for (const choices of [[], FIRST_PAGE]) {
-    expect(await answered(page.print(), 'Return', ...choices)).toBe('printed');
-    expect(printedRed()).toBe(0);
-    rmSync(file);
-  }
-});
-
-test('so are the fields of a form that were filled in elsewhere', async () => {
-  const { page } = await viewed(await redForm());
+  const seen = watchPoint(...middle);
+  const click = () => {
+    xdotool('mousemove', ...middle, 'click', 1);
+    return seen.at(-1);
+  };
+  // As the engine shows a field that has the keyboard.
+  await expect.poll(click, { interval: 1000 }).toBe('#0000ff');
+  xdotool('type', 'I');
   expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
-  expect(printedRed()).toBe(1);
+  expect([seen.at(-1), printedRed()]).toEqual(['#0000ff', 1]);
 });
 
 test('a PDF file behind a password is printed once it is seen', async () => {

@@ -7,7 +7,6 @@ import { readPageFiles } from '../../programs/pages/page-files.ts';
 import { pageHtml } from '../../programs/pages/page-html.ts';
 import { shownAs } from '../../programs/shared/shown-files.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
-import { isRecord } from '../../src/shared/strict-read.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 
 const PAGE = 60;
@@ -35,15 +34,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   const lists = new Map<string, List>(
     ['/ws/kept', '/ws/tasks'].map(room => [room, { listed: new Map(), pages: new Set() }]),
   );
-  const state = { isAway: false, takesNoFiles: false, isFull: false, listsAfterMs: 0 };
-
-  function resize(id: string, size: number) {
-    const kept = lists.get('/ws/kept');
-    const file = kept?.listed.get(id);
-    if (!kept || !isRecord(file)) return;
-    kept.listed.set(id, { ...file, size });
-    tellPages(kept);
-  }
+  const state = { isAway: false, takesNoFiles: false, listsAfterMs: 0 };
 
   async function answer(
     request: IncomingMessage,
@@ -60,11 +51,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     const given = await buffer(request);
     if (pathname.startsWith('/ws/files/')) {
       if (method === 'PUT' && state.takesNoFiles) return new Promise(() => {});
-      if (method === 'PUT' && state.isFull) return [507, ''];
-      if (method === 'PUT') {
-        files.set(id, given);
-        resize(id, given.length);
-      }
+      if (method === 'PUT') files.set(id, given);
       if (method === 'DELETE') files.delete(id);
       return method === 'GET' ? [files.has(id) ? 200 : 404, files.get(id) ?? ''] : [200, '{}'];
     }

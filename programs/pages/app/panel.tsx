@@ -13,7 +13,6 @@ import { tell } from './desk/notices.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { lastWritten } from './desk/written.ts';
-import { pdfForm } from './files/pdf-form.ts';
 import { FindWindow, followFindKeys } from './find/find-window.tsx';
 import { PanelBar } from './panels/panel-bar.tsx';
 import {
@@ -93,8 +92,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
 /** The window closes at once unless there is something to keep, or to ask about. */
 function guardClose(program: PageBridge, rooms: Rooms, tabs: Tabs): () => Promise<boolean> {
   const { notes, tasks } = rooms;
-  const isDone = () =>
-    notes.isKept() && tasks.isDone() && tabs.all().length === 0 && !pdfForm.isOpen();
+  const isDone = () => notes.isKept() && tasks.isDone() && tabs.all().length === 0;
   let isArmed: boolean | undefined;
   // Tasks change with every piece of a file.
   function arm() {
@@ -105,9 +103,8 @@ function guardClose(program: PageBridge, rooms: Rooms, tabs: Tabs): () => Promis
   // First: the program hears of new work only from windows that are guarded.
   notes.onChange(arm);
   tasks.onChange(arm);
-  // Only the pages themselves know what was written in them, and a PDF file what in its form.
+  // Only the pages themselves know what was written in them.
   tabs.onChange(arm);
-  pdfForm.onChange(arm);
   arm();
   const mayGo = guardUnsavedWork({
     ...rooms,

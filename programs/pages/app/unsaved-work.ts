@@ -3,7 +3,6 @@ import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-
 import { type Clock, within } from '../../../src/shared/timers.ts';
 import type { Tabs } from './browser/tabs/tabs.ts';
 import type { Question } from './desk/question.tsx';
-import { pdfForm } from './files/pdf-form.ts';
 import type { NotesDesk } from './notes/notes-desk.ts';
 import type { Recorder } from './recording/recorder.ts';
 import type { KindRule, Tasks } from './tasks/tasks.ts';
@@ -41,7 +40,7 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
 
   /** Each ends when the workspace has it: how long to wait for that, whoever asks must know. */
   async function keepWork() {
-    await Promise.all([notes.flush(), keepDesk(), pdfForm.take()]);
+    await Promise.all([notes.flush(), keepDesk()]);
     await tasks.settled(isWork);
   }
   async function keepRecording() {

@@ -22,6 +22,7 @@ export interface DesktopWords {
   readonly leave: string;
   readonly stayHere: string;
   /** To load a page anew would send a form once more; the answers, likewise. */
+  readonly noForms: string;
   readonly sendsAgain: string;
   readonly sendAgain: string;
   readonly sendNothing: string;

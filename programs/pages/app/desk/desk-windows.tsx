@@ -1,7 +1,6 @@
 import type { VNode } from 'preact';
 import { BrowserWindow } from '../browser/browser-window.tsx';
 import type { Tabs } from '../browser/tabs/tabs.ts';
-import { pdfForm } from '../files/pdf-form.ts';
 import { kelvora } from '../program.ts';
 import type { RoomContent } from '../rooms.tsx';
 import type { Tasks } from '../tasks/tasks.ts';
@@ -39,9 +38,8 @@ export function DeskWindows({ desk, content, tabs, tasks, acts = () => null }: D
               <BrowserWindow key={window.id} {...frame} {...{ tabs, tasks }} program={kelvora} />
             )
           );
-        const close = () => pdfForm.take().then(() => desk.close(window.id));
         return (
-          <DeskWindowFrame key={window.id} {...frame} title={texts[window.room]} close={close}>
+          <DeskWindowFrame key={window.id} {...frame} title={texts[window.room]}>
             {content[window.room]}
           </DeskWindowFrame>
         );

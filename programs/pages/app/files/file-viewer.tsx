@@ -9,13 +9,12 @@ import { useRoomKeys } from '../desk/room-keys.ts';
 import { SIGNS, Tool } from '../desk/tool.tsx';
 import { printFrame, printPicture, printText } from '../paper/printed.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
-import { ownDirection, RIGHT_TO_LEFT } from '../typing/lines-side.ts';
+import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
 import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
-import { pdfForm } from './pdf-form.ts';
 import { ShownPicture } from './shown-picture.tsx';
 import { shownText } from './shown-text.ts';
 import { copyPlainly, isTable, tableRows, withFieldsApart } from './table-text.tsx';
@@ -164,7 +163,7 @@ function Content({ file, files, from, sayInstead }: ContentProps) {
     case 'picture':
       return <ShownPicture {...shown} name={file.name} />;
     case 'pdf':
-      return <PdfContent {...{ file, files }} />;
+      return <iframe src={address} title={file.name} />;
     case 'sound':
       return <audio {...shown} {...player(file.id, from)} />;
     case 'film':
@@ -182,37 +181,6 @@ function Content({ file, files, from, sayInstead }: ContentProps) {
     case 'text':
       return <TextContent {...{ file, files, sayInstead }} />;
   }
-}
-
-function PdfContent({ file, files }: Pick<ContentProps, 'file' | 'files'>) {
-  const viewer = useRef<HTMLIFrameElement>(null);
-  /** How large it came, and was kept from here. Of any other size another window has written into it. */
-  const shown = useRef({ address: '', sizes: new Set<number>() });
-  if (!shown.current.sizes.has(file.size))
-    shown.current = { address: files.addressOf(file), sizes: new Set([file.size]) };
-  useLayoutEffect(() => {
-    const keep = (content: Blob) => {
-      shown.current.sizes.add(content.size);
-      return files.rewrite(file, content);
-    };
-    return viewer.current ? pdfForm.open({ frame: viewer.current, keep }) : undefined;
-  }, []);
-  const hasTold = useRef(false);
-  const hear = ({ key }: KeyboardEvent) => {
-    if (hasTold.current || !RIGHT_TO_LEFT.test(key)) return;
-    hasTold.current = true;
-    tell(texts.lettersInForm);
-  };
-  return (
-    <iframe
-      ref={viewer}
-      src={shown.current.address}
-      title={file.name}
-      onKeyDown={hear}
-      // Where the person goes next, the file may be taken away at once.
-      onBlur={() => void pdfForm.take()}
-    />
-  );
 }
 
 /** The engine has no word for a film of which it knows the sound alone. A recorded voice is a WebM file too. */

@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from 'preact/hooks';
 import { text } from '../../../../src/shared/strict-read.ts';
 import { Act } from '../desk/acts.tsx';
 import type { Desk } from '../desk/desk.ts';
-import { tell } from '../desk/notices.tsx';
 import { TasksOf } from '../tasks/task-rows.tsx';
 import type { Task } from '../tasks/tasks.ts';
 import { useChanges } from '../use-changes.ts';
@@ -17,7 +16,6 @@ import { FileViewer } from './file-viewer.tsx';
 import { FilesList } from './files-list.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
-import { pdfForm } from './pdf-form.ts';
 import { saveCopy } from './save-copy.ts';
 
 /** By its id; empty: the list, from its top. */
@@ -74,28 +72,19 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
   });
   const at = kept?.findIndex(({ id }) => id === shown?.id) ?? -1;
   const file = kept?.[at];
-  // Beside the list it stands above that.
-  useEffect(() => {
-    if (file && state !== 'kept' && state !== 'keeping') tell(texts[state]);
-  }, [state]);
   const room = `files-room ${dropped.isAbove ? 'takes-files' : ''}`;
   if (kept && file) {
-    const leaveTo = (id: string | null) => void pdfForm.take().then(() => show(id));
-    const to = (other: KeptFile | undefined) => other && (() => leaveTo(other.id));
-    const saveWritten = async () => {
-      await (await pdfForm.take()).kept;
-      await saveCopy(file, files, copies);
-    };
+    const to = (other: KeptFile | undefined) => other && (() => show(other.id));
     return (
       <div ref={place} class={`${room} shows-file`} {...dropped.listeners}>
         <FileViewer
           key={file.id}
           {...{ file, files }}
           from={shown?.from}
-          saveCopy={() => void saveWritten()}
+          saveCopy={() => void saveCopy(file, files, copies)}
           back={to(kept[at - 1])}
           next={to(kept[at + 1])}
-          close={() => leaveTo(null)}
+          close={() => show(null)}
         >
           <TasksOf tasks={files.tasks} isMeant={isCopy} look="link" class="standing" />
         </FileViewer>

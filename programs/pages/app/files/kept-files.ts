@@ -1,7 +1,6 @@
 import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
-import { serialQueue } from '../../../../src/shared/queues.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import type { KeptFile } from '../../../shared/kept-files.ts';
 import type { OutsideDocument } from '../../../shared/outside-documents.ts';
@@ -27,8 +26,6 @@ const ROOM_RETRY_MS = 15_000;
 export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   const changed = listenerList();
   const waiting = new Set<Promise<void>>();
-  /** Else what came first could be tried again after what came last. */
-  const rewriting = serialQueue();
   /** Their names, until the workspace tells of them. */
   const coming = new Map<string, string>();
   let all: readonly KeptFile[] | null = null;
@@ -47,16 +44,11 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   });
 
   /** Null: the workspace has it. */
-  async function write(
-    file: KeptFile,
-    content: Blob,
-    passing: Passing | undefined,
-    list: typeof listed.add,
-  ): Promise<Trouble | null> {
+  async function write(file: KeptFile, content: Blob, passing?: Passing): Promise<Trouble | null> {
     try {
       await files.bring(file.id, content, passing);
       passing?.signal?.throwIfAborted();
-      await list(file);
+      await listed.add(file);
       return null;
     } catch (error) {
       return troubleOf(error);
@@ -64,9 +56,9 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   }
 
   /** Tries until the workspace has it, unless its content is gone: nobody else holds that. */
-  async function keep(file: KeptFile, content: Blob, passing?: Passing, list = listed.add) {
+  async function keep(file: KeptFile, content: Blob, passing?: Passing) {
     const signal = passing?.signal;
-    const attempt = () => write(file, content, passing, list);
+    const attempt = () => write(file, content, passing);
     for (let why = await attempt(); why; why = await attempt()) {
       if (!signal?.aborted) {
         await readFirst(content);
@@ -129,9 +121,6 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
     add: (name: string, content: Blob) => bring([name], () => begin(name)(content)),
     /** What still happens to files, these and others. */
     tasks,
-    /** It keeps its place in the list. */
-    rewrite: (file: KeptFile, content: Blob) =>
-      bring([file.name], () => rewriting.run(() => keep(file, content, undefined, async () => {}))),
     remove: listed.remove,
     open: (id: string) => files.read(id),
     /** For the engine, which shows it by itself. */

@@ -129,6 +129,7 @@ function windowWords(language: ApplicationState['language']): DesktopWords {
     stay: UI.pageAsksToStay[language],
     leave: UI.leavePage[language],
     stayHere: UI.stayOnPage[language],
+    noForms: UI.pdfFormsReadOnly[language],
     sendsAgain: UI.pageSendsAgain[language],
     sendAgain: UI.sendAgain[language],
     sendNothing: UI.sendNothing[language],

@@ -46,7 +46,7 @@ UNSTYLE = """{
 }"""
 
 # A PDF file is shown by a page of the engine's own, which it would print in place of the file. Read
-# once more, as the page itself would, mostly from the session's cache, where nothing was written into it.
+# once more, as the page itself would, mostly from the session's cache.
 READ_FILE = """(() => {
   const shown = %s;
   if (shown.contentType !== 'application/pdf') return null;
@@ -54,23 +54,19 @@ READ_FILE = """(() => {
     shown.ask();  // It may have come only now.
     return 'waits';
   }
-  const { file, password = '' } = shown.known ?? {};
+  const request = new XMLHttpRequest();
+  request.open('GET', shown.location.href, false);
+  request.overrideMimeType('text/plain; charset=x-user-defined');
+  try {
+    request.send();
+  } catch {
+    return ' ';
+  }
   // Some sites give it only once, and then say so.
-  const read = () => {
-    const request = new XMLHttpRequest();
-    request.open('GET', shown.location.href, false);
-    request.overrideMimeType('text/plain; charset=x-user-defined');
-    try {
-      request.send();
-    } catch {
-      return '';
-    }
-    return request.responseText.slice(0, 1024).includes('%%PDF-') ? request.responseText : '';
-  };
-  const text = file ? new TextDecoder('x-user-defined').decode(file) : read();
-  const parts = text.match(/[^]{1,30000}/g) ?? [];
+  const isFile = request.responseText.slice(0, 1024).includes('%%PDF-');
+  const parts = isFile ? request.responseText.match(/[^]{1,30000}/g) : [];
   const bytes = part => String.fromCharCode(...Array.from(part, letter => letter.charCodeAt(0) & 255));
-  return `${btoa(parts.map(bytes).join(''))} ${password}`;
+  return `${btoa(parts.map(bytes).join(''))} ${shown.known?.password ?? ''}`;
 })()"""
 # So often, and after how long, it is asked whether the viewer has answered.
 LOOKS, LOOK_MS = 100, 200
@@ -85,7 +81,7 @@ NOTE_USED = """{
     used.ask = () => {
       const { port1, port2 } = new MessageChannel();
       port1.onmessage = ({ data }) => used.known = data;
-      used.viewer.postMessage({ type: 'written', word: %s }, %s, [port2]);
+      used.viewer.postMessage({ word: %s }, %s, [port2]);
     };
     used.ask();
   }

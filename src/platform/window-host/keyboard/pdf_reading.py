@@ -6,7 +6,6 @@ keyboard, which they get by a click, or by a Tab for each of the viewer's tools.
 import json
 
 from keyboard.keys import number_of, press_key, press_of
-from language import is_right_to_left
 from pages.scripts import APART
 from qt import QtCore
 
@@ -52,9 +51,6 @@ TELL_AROUND = """{
   if (frame?.contentDocument?.contentType === 'application/pdf')
     frame.dispatchEvent(new KeyboardEvent('keydown', press));
 }"""
-# The engine draws Hebrew and Arabic wrongly in a form, and our own page around it says so.
-TELL_LETTER = f"""if ({FILE}.contentType === 'application/pdf')
-  document.activeElement.dispatchEvent(new KeyboardEvent('keydown', {{ key: %s }}))"""
 
 
 class PdfReading(QtCore.QObject):
@@ -63,12 +59,9 @@ class PdfReading(QtCore.QObject):
         self.page = page
 
     def eventFilter(self, _part, event):
-        """The viewer keeps for itself Escape, by which the person leaves the file, and what they write."""
-        if event.type() == QtCore.QEvent.Type.KeyPress:
-            if event.key() == Key.Key_Escape:
-                self.tell_around(event)
-            elif self.page.token is not None and is_right_to_left(event.text()):
-                self.page.runJavaScript(TELL_LETTER % json.dumps(event.text()), APART)
+        """The viewer keeps Escape for itself, by which the person leaves the file."""
+        if event.type() == QtCore.QEvent.Type.KeyPress and event.key() == Key.Key_Escape:
+            self.tell_around(event)
         return False
 
     def take_unused(self, event):

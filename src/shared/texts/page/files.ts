@@ -34,11 +34,6 @@ export const FILES_TEXTS = {
     'You cannot search inside a file here. Save a copy and search in that.',
     'لا يمكن البحث داخل ملف هنا. احفظ نسخة وابحث فيها.',
   ),
-  lettersInForm: p(
-    'בזמן הכתיבה בטופס העברית נראית משובשת. בקובץ השמור ובהדפסה היא תקינה.',
-    'In a form, Hebrew and Arabic look wrong as you write. In the saved file and on paper they are right.',
-    'تظهر العربية في النموذج بشكل خاطئ أثناء الكتابة، لكنها صحيحة في الملف المحفوظ وعلى الورق.',
-  ),
   notShown: p(
     'אי אפשר להציג כאן את הקובץ הזה. אפשר לשמור עותק ולפתוח אותו בתוכנה אחרת.',
     'This file cannot be shown here. Save a copy to open it in another program.',

@@ -33,6 +33,11 @@ export const OUTSIDE_PAGE_TEXTS = {
     'This site wants to download more files. Allow it?',
     'يريد هذا الموقع تنزيل المزيد من الملفات. هل تسمح له؟',
   ),
+  pdfFormsReadOnly: p(
+    'טפסים בקובצי PDF אפשר לקרוא ולהדפיס כאן, אבל לא למלא. כדי למלא טופס יש לשמור עותק ולפתוח אותו בתוכנה אחרת.',
+    'Forms in PDF files can be read and printed here, but not filled in. To fill one in, save a copy and open it in another program.',
+    'يمكن هنا قراءة النماذج في ملفات PDF وطباعتها، لكن لا يمكن ملؤها. لملء نموذج احفظ نسخة منه وافتحها في برنامج آخر.',
+  ),
   filesOfWantedKinds: p('קבצים מתאימים', 'Suitable files', 'الملفات المناسبة'),
   pageFillsScreen: p(
     'הדף הזה ממלא את המסך. לחיצה על Escape מחזירה.',
