@@ -6,10 +6,11 @@ let password = '';
 
 addEventListener('message', event => {
   const { data, ports } = event;
-  if (data === 'used') setTimeout(tellOfForm, LOOK_MS);
-  if (data?.word !== WORD) return;
+  if (data !== 'used' && data?.word !== WORD) return;
+  // The engine's own listener would fall over it.
   event.stopImmediatePropagation();
-  ports[0].postMessage({ password });
+  if (data === 'used') setTimeout(tellOfForm, LOOK_MS);
+  else ports[0].postMessage({ password });
 });
 
 customElements.whenDefined('pdf-viewer').then(() => {

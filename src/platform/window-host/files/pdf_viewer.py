@@ -19,14 +19,15 @@ ONLY_READ = """{
     ctrlKey || metaKey
       ? ['KeyV', 'KeyX'].includes(code)
       : /^(?:[^ ]|Enter|Backspace|Delete)$/u.test(key);
+  const tellViewer = () => parent.postMessage('used', '*');
   for (const press of ['keydown', 'keypress'])
     addEventListener(press, event => {
       if (!isFile() || !isWriting(event)) return;
       event.preventDefault();
       event.stopImmediatePropagation();
+      tellViewer();
     }, true);
-  for (const use of ['keyup', 'pointerup'])
-    addEventListener(use, () => isFile() && parent.postMessage('used', '*'), true);
+  addEventListener('pointerup', () => isFile() && tellViewer(), true);
 }"""
 
 
