@@ -37,7 +37,7 @@ const open = () =>
     read,
     unkept: unkeptNotes(storage),
     deleted: deletedNotes({ storage, others, files, clock }),
-    typing: { keep: async () => {} },
+    typing: { has: () => false, keep: async () => {} },
     clock,
   });
 beforeEach(async () => {

@@ -30,7 +30,7 @@ function page(...answers: readonly string[]) {
       files: { read: async () => null, write: async () => {} },
       clock,
     }),
-    typing: { keep: async () => {} },
+    typing: { has: () => false, keep: async () => {} },
     clock,
   });
   const keepFile = async (file: KeptFile) => void (await keep(`name of ${file.id}`, file.name));

@@ -124,6 +124,8 @@ export function NoteCard({
             openAt();
           }}
           onKeyDown={({ key }) => key !== 'Escape' && openAt()}
+          // The wheel, pressed while the person only goes through their notes, would paste into one.
+          onMouseUp={event => !isOpen && event.button === 1 && event.preventDefault()}
           onBeforeInput={event => {
             // The browser would take as much of a paste as there is room for.
             const isTooLong = addedLetters(event) > MAX_NOTE_LENGTH - note.text.length;

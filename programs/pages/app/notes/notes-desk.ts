@@ -26,7 +26,7 @@ interface DeskPorts {
   read(after: NotePlace | null): Promise<NotesPage>;
   readonly unkept: UnkeptNotes;
   readonly deleted: DeletedNotes;
-  readonly typing: Pick<KeptTyping, 'keep'>;
+  readonly typing: Pick<KeptTyping, 'has' | 'keep'>;
   readonly clock: Clock;
 }
 
@@ -186,7 +186,7 @@ export function notesDesk({ keep, read, unkept, deleted, typing, clock }: DeskPo
     add() {
       deleted.passOver();
       const [first] = notes;
-      if (first?.text === '') return first.id;
+      if (first?.text === '' && !typing.has(first.id)) return first.id;
       const id = crypto.randomUUID();
       const changedAt = new Date(clock.now()).toISOString();
       notes = [{ id, text: '', changedAt }, ...notes];

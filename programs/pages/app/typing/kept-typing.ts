@@ -61,6 +61,11 @@ export function keptTyping({ files, clock }: KeptTypingPorts) {
       isKept = false;
       return changes;
     },
+    /** An empty one may have been emptied by a slip. */
+    has(id: string): boolean {
+      const { done = [], undone = [] } = texts.get(id)?.changes.now() ?? {};
+      return done.length + undone.length > 0;
+    },
     keep,
   });
 }

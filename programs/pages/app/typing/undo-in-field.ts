@@ -7,7 +7,7 @@ type Field = HTMLTextAreaElement | HTMLInputElement;
 type Way = 'undo' | 'redo';
 
 const WAYS: Readonly<Record<string, Way>> = { historyUndo: 'undo', historyRedo: 'redo' };
-const WHOLE_STEPS = ['insertFromPaste', 'insertFromDrop', 'deleteByCut', 'deleteByDrag'];
+const WHOLE_STEPS = ['insertFromPaste', 'insertFromDrop', 'deleteByCut'];
 
 /**
  * Takes back what was typed in the field that the person is in, and nothing elsewhere. The browser's
@@ -62,6 +62,8 @@ export function undoInField(kept: Pick<KeptTyping, 'in'>, clock: Clock): void {
     },
     true,
   );
+  // A hand that slips would move it into another text, from which one undo takes it away for good.
+  addEventListener('dragstart', event => fieldOf(event.target) && event.preventDefault());
   addEventListener('keydown', event => {
     const way = wayOf(event);
     if (way === null) return;

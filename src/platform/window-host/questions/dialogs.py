@@ -120,7 +120,7 @@ def save_file(dialog, window, title, path, filters, replaces):
     chooser.setAcceptMode(Files.AcceptMode.AcceptSave)
     chooser.setFileMode(Files.FileMode.AnyFile)
     chooser.setOption(Files.Option.DontConfirmOverwrite, not replaces)
-    extensions = filters[0]["extensions"] if filters else ["*"]
+    extensions = filters[0]["extensions"] if filters else [os.path.splitext(path)[1][1:]]
     if extensions[0] != "*":
         chooser.setDefaultSuffix(extensions[0])
     chooser.selectFile(os.path.basename(path))
