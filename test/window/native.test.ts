@@ -81,6 +81,30 @@ test('a file is saved where the person says, or nowhere', async () => {
   expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'דו״ח ”1”.txt'));
 });
 
+test('what was marked in a window that is gone is pasted nowhere by the wheel of the mouse', async () => {
+  const open = async (text: string) => {
+    const window = desktop.windows.create({ width: 400, height: 300 });
+    const field = `<textarea autofocus style="width: 100%; height: 200px">${text}</textarea>`;
+    await window.page.load(`data:text/html,${field}`);
+    return window;
+  };
+  const locked = await open('4871');
+  const marked = () => {
+    locked.page.focus();
+    xdotool('key', 'ctrl+a');
+    return locked.page.value('document.activeElement.selectionEnd');
+  };
+  await expect.poll(marked).toBe(4);
+  locked.destroy();
+  const { page, bounds } = await open('');
+  const { x, y } = bounds();
+  xdotool('mousemove', x + 200, y + 100, 'click', 2);
+  xdotool('key', 'x');
+  const written = () => page.value('document.activeElement.value');
+  await expect.poll(written).toMatch('x');
+  expect(await written()).toBe('x');
+});
+
 test('a name that is typed over the offered one keeps its ending', async () => {
   const saved = desktop.dialogs.showSaveDialog({ title: 'Named', defaultPath: 'סרטון.webm' });
   const search = ['search', '--onlyvisible', '--name', 'Named'];

@@ -9,6 +9,16 @@ from wire import operation
 HALF_CHARACTER = re.compile("[\ud800-\udfff]")
 
 
+MARKED = QtGui.QClipboard.Mode.Selection
+
+
+def forget_marked():
+    """On Linux the mouse's wheel pastes it anywhere, also what was marked in a window that is gone."""
+    clipboard = QtGui.QGuiApplication.clipboard()
+    if clipboard.ownsSelection():
+        clipboard.clear(MARKED)
+
+
 @operation("clipboard.read")
 def read_clipboard():
     data = QtGui.QGuiApplication.clipboard().mimeData()

@@ -2,6 +2,7 @@
 
 import sys
 
+from computer.clipboard import forget_marked
 from pages.operations import destroy_page
 from pages.page import pages
 from qt import QtCore, QtGui, QtWidgets, is_deleted, soon
@@ -227,6 +228,7 @@ def destroy(window):
     entry.is_leaving = False  # It may be gone before it would have been hidden.
     # One that it stands above may have taken it along by then.
     once_replaced(lambda: is_deleted(entry) or entry.deleteLater())
+    forget_marked()
 
 
 def delete_all():
