@@ -139,8 +139,12 @@ async function reachLast(name: string) {
   await expect.poll(() => read('document.querySelector(".kept-files li") !== null')).toBe(true);
   await keyboardIn(main());
   await run('document.querySelector(".kept-files li").focus()');
-  xdotool('key', 'End');
-  await expect.poll(reached).toBe(name);
+  // The page may still hear of the last ones.
+  const reachEnd = () => {
+    xdotool('key', 'End');
+    return reached();
+  };
+  await expect.poll(reachEnd, { interval: 500 }).toBe(name);
 }
 
 test('a PDF is read by the keyboard from its first page on, and left by Escape', async () => {
