@@ -187,6 +187,12 @@ test('of a long line the words are shown that were looked for, and from which no
   // An initial is no sentence.
   xdotool('type', 'home');
   await expect.poll(first).toBe('B. Home');
+  // Cut off without a sign, a list would seem whole.
+  const goesOn = () => page.value("document.querySelector('.finding .goes-on') !== null");
+  expect(await goesOn()).toBe(false);
+  xdotool('key', 'ctrl+a');
+  xdotool('type', 'first');
+  await expect.poll(goesOn).toBe(true);
   xdotool('key', 'ctrl+a');
   xdotool('type', 'plumber');
   await expect.poll(first).toBe('… or the second week of May the plumber comes!\nB. Home');

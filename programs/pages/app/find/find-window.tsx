@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { settledStep, systemClock } from '../../../../src/shared/timers.ts';
 import { DRAWN } from '../desk/drawn-rooms.ts';
@@ -9,7 +9,7 @@ import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
-import { type FindPorts, type Found, type FoundPlaces, find } from './found.ts';
+import { type FindPorts, type Found, type FoundPlaces, find, type ShownLine } from './found.ts';
 
 const isOpen = shownValue(false);
 export const openFind = () => isOpen.become(true);
@@ -126,11 +126,9 @@ function Finding(ports: FindPorts) {
                   onClick={() => open(one)}
                 >
                   <Icon drawn={DRAWN[one.room]} size={16} />
-                  {one.lines?.map(({ words: shown, direction }, at) => (
-                    <bdi key={at} dir={direction}>
-                      {shown}
-                    </bdi>
-                  )) ?? <FileName name={one.text} />}
+                  {one.lines?.map((line, at) => <Line key={at} {...line} />) ?? (
+                    <FileName name={one.text} />
+                  )}
                 </button>
               </li>
             ))}
@@ -141,5 +139,18 @@ function Finding(ports: FindPorts) {
         </div>
       </form>
     </Modal>
+  );
+}
+
+function Line({ words, direction }: ShownLine) {
+  const line = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    const { clientHeight = 0, scrollHeight = 0 } = line.current ?? {};
+    line.current?.classList.toggle('goes-on', scrollHeight > clientHeight + 2);
+  }, [words]);
+  return (
+    <bdi ref={line} dir={direction}>
+      {words}
+    </bdi>
   );
 }

@@ -17,7 +17,7 @@ export interface Found {
   readonly open: () => void;
 }
 
-interface ShownLine {
+export interface ShownLine {
   readonly words: string;
   /** As the line runs in its note: it may begin with a word of another language. */
   readonly direction: 'ltr' | 'rtl';
