@@ -11,6 +11,7 @@ import { printFrame, printPicture, printText } from '../paper/printed.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
+import { useChanges } from '../use-changes.ts';
 import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
@@ -59,6 +60,9 @@ export function FileViewer({
   const [instead, sayInstead] = useState<ComponentChildren>();
   const status = useRef<HTMLParagraphElement>(null);
   useKeptKeyboard(status, instead);
+  // What tells of a copy goes with the button that closes it.
+  useChanges(files.tasks.onChange);
+  useKeptKeyboard(viewer, files.tasks.all().length);
   const print = () => printShown(viewer.current);
   useRoomKeys(viewer, { p: print });
   const { as } = shownAs(file.name);
