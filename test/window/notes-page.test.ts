@@ -184,6 +184,9 @@ test('of a long line the words are shown that were looked for, and from which no
   xdotool('key', 'ctrl+f');
   await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
   const first = () => page.value("document.querySelector('.finding li')?.innerText.trim()");
+  xdotool('type', 'me');
+  await expect.poll(first).toBe('B. Home\nMore lines: 1');
+  xdotool('key', 'ctrl+a');
   // An initial is no sentence.
   xdotool('type', 'home');
   await expect.poll(first).toBe('B. Home');

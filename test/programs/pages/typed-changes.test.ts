@@ -54,12 +54,17 @@ it('does again what was taken back, until something else is typed', async () => 
   expect([redo(), undo(), undo()]).toEqual([null, 'a', '']);
 });
 
-it('brings back by one undo more the many words that were taken back too far', async () => {
+it('brings back by one undo more what was taken back too far', async () => {
   const lines = 'a line with so many words that nobody types them anew with pleasure\n';
   const { undo, type } = await typing('a', 1000, `a${lines}`, 1000, `a${lines}b`);
   expect([undo(), undo()]).toEqual([`a${lines}`, 'a']);
   type('a,');
   expect([undo(), undo(), undo(), undo()]).toEqual(['a', `a${lines}b`, `a${lines}`, 'a']);
+
+  const short = await typing('4471#');
+  short.undo();
+  short.type('x');
+  expect([short.undo(), short.undo()]).toEqual(['', '4471#']);
 });
 
 it('leaves alone a text that somebody else has changed since', async () => {

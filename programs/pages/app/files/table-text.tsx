@@ -5,15 +5,18 @@ export const isTable = (name: string) => /\.[ct]sv$/i.test(name);
 
 const SEPARATORS = ['\t', ';', ','];
 
-/** With a gap: 350 and 63 with a comma between them alone would read 63,350 from the left. */
-const END = '\u2069\u2002';
+const END = '\u2069';
+/** 350 and 63 with a comma between them alone would read 63,350 from the left. */
+const GAP = '\u2002';
 
 /** Else the numbers of a table run into each other in a line with Hebrew or Arabic. */
 export function withFieldsApart(text: string): string {
   const [first = ''] = text.split('\n', 1);
   const separator = SEPARATORS.find(sign => first.includes(sign)) ?? ',';
   const field = `"(?:[^"\n]|"")*"(?=${separator}|\r?$)|[^${separator}\r\n]+`;
-  return text.replace(new RegExp(`(?<=^|${separator})(?:${field})`, 'gm'), `${FIELD}$&${END}`);
+  const fields = new RegExp(`(?<=^|${separator})(?:${field})`, 'gm');
+  const apart = text.replace(fields, `${FIELD}$&${END}`);
+  return separator === '\t' ? apart : apart.replaceAll(END + separator, `$&${GAP}`);
 }
 
 /** Each by itself: for many marks in one text the engine takes minutes. */
@@ -23,6 +26,6 @@ export const tableRows = (text: string) =>
 /** Another program would take no number that has a mark beside it. */
 export function copyPlainly(event: ClipboardEvent) {
   event.preventDefault();
-  const chosen = String(getSelection()).replaceAll(END, '');
+  const chosen = String(getSelection()).replaceAll(GAP, ' ');
   event.clipboardData?.setData('text/plain', withoutDirectionMarks(chosen));
 }

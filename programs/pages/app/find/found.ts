@@ -6,6 +6,7 @@ import type { KeptFiles } from '../files/kept-files.ts';
 import type { NotesDesk } from '../notes/notes-desk.ts';
 import { wantedNote } from '../notes/notes-window.tsx';
 import { linesSide, ownDirection } from '../typing/lines-side.ts';
+import { filled, texts } from '../words.ts';
 
 export interface Found {
   readonly id: string;
@@ -95,7 +96,9 @@ function shownLines(text: string, sentence: string, words: string): readonly Sho
     direction: isFromRight || linesSide(line) === 'right' ? 'rtl' : 'ltr',
   });
   const place = shown(found, fromWord(sentence, words));
-  return found === first ? [place] : [place, shown(first)];
+  const count = [first, ...others].filter(finds(words)).length - 1;
+  const more = count > 0 ? [shown(filled(texts.foundLinesMore, { count }))] : [];
+  return found === first ? [place, ...more] : [place, shown(first), ...more];
 }
 
 /** A row has room for so many letters: the word that was looked for is the last of them. */

@@ -41,11 +41,12 @@ export function typedChanges(
     return change;
   }
 
-  /** Much that was taken back comes again by a further undo, also once the person has gone on typing. */
+  /** What was taken back too far comes again by a further undo, also once the person has gone on typing. */
   function takenBack(): readonly Change[] {
     const steps = [...undone].reverse();
     const whole = steps.reduce(replaced, text);
-    const change = whole.length - text.length > LINE ? difference(whole, text) : null;
+    const isTooFar = steps.length > 1 || text === '' || whole.length - text.length > LINE;
+    const change = isTooFar ? difference(whole, text) : null;
     return change ? [...steps, change] : [];
   }
 

@@ -11,6 +11,7 @@ export const GENERAL_TEXTS = {
   findInNotes: p('חיפוש בפתקים', 'Find in your notes', 'البحث في ملاحظاتك'),
   findInFiles: p('חיפוש בשמות הקבצים', 'Find in your file names', 'البحث في أسماء ملفاتك'),
   foundNothing: p('לא נמצא דבר.', 'Nothing was found.', 'لم يُعثر على شيء.'),
+  foundLinesMore: p('שורות נוספות: {count}', 'More lines: {count}', 'أسطر أخرى: {count}'),
   foundMore: p(
     'יש עוד. מילה נוספת תצמצם את החיפוש.',
     'There is more. Another word narrows it down.',

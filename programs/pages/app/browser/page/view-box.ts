@@ -69,6 +69,12 @@ export function useViewBox(
     const stopPreparing = beforeCover(leavePicture);
     addEventListener('scroll', laySoon, { capture: true, passive: true, signal });
     addEventListener('resize', laySoon, { signal });
+    const lookAgain = () => {
+      // A card of the program lay above it until now, as after a backup, and it left no picture.
+      wasSeen &&= element.querySelector('canvas')?.style.width !== '';
+      laySoon();
+    };
+    addEventListener('focus', lookAgain, { signal });
     laySoon();
     return () => {
       over.abort();
