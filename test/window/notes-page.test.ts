@@ -178,15 +178,12 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
 
 test('of a long line the words are shown that were looked for, and from which note, and the keyboard goes on behind their sentence', async () => {
   const before = `B. Home\n1. דנה. ${'All is well here. '.repeat(40)}In the first or the second week of May the plumber comes!`;
-  held.set(idOf(14), `${before} ${'The rest follows. '.repeat(40)}`);
+  held.set(idOf(14), `${before} ${'The rest follows. '.repeat(40)}\nCall the plumber`);
   await page.load(address);
   await keyboardIn(window);
   xdotool('key', 'ctrl+f');
   await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
   const first = () => page.value("document.querySelector('.finding li')?.innerText.trim()");
-  xdotool('type', 'me');
-  await expect.poll(first).toBe('B. Home\nMore lines: 1');
-  xdotool('key', 'ctrl+a');
   // An initial is no sentence.
   xdotool('type', 'home');
   await expect.poll(first).toBe('B. Home');
@@ -198,7 +195,9 @@ test('of a long line the words are shown that were looked for, and from which no
   await expect.poll(goesOn).toBe(true);
   xdotool('key', 'ctrl+a');
   xdotool('type', 'plumber');
-  await expect.poll(first).toBe('… or the second week of May the plumber comes!\nB. Home');
+  await expect
+    .poll(first)
+    .toBe('… or the second week of May the plumber comes!\nB. Home\nMore lines: 1');
   // As its whole line.
   expect(await page.value("document.querySelector('.finding li bdi').dir")).toBe('rtl');
   xdotool('key', 'Return');
