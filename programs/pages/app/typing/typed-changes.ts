@@ -45,7 +45,8 @@ export function typedChanges(
   function takenBack(): readonly Change[] {
     const steps = [...undone].reverse();
     const whole = steps.reduce(replaced, text);
-    const isTooFar = steps.length > 1 || text === '' || whole.length - text.length > LINE;
+    const isLong = ({ removed, inserted }: Change) => removed.length + inserted.length > LINE;
+    const isTooFar = steps.length > 1 || text === '' || steps.some(isLong);
     const change = isTooFar ? difference(whole, text) : null;
     return change ? [...steps, change] : [];
   }
