@@ -74,13 +74,13 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
   await page.run("document.querySelector('textarea').focus()");
   xdotool('key', 'ctrl+z');
   await expect.poll(focused).toBe('Note 0. ab');
-  // Nothing is left to take back there.
+  // There it is about this note alone.
   await page.run("document.querySelectorAll('.note .delete')[1].click()");
   await page.run("document.querySelector('textarea').focus()");
   xdotool('key', 'ctrl+End', 'd', 'ctrl+z', 'ctrl+z', 'e');
-  await expect.poll(focused).toBe('Note 0. abe');
+  await expect.poll(focused).toBe('Note 0. abce');
   xdotool('key', 'ctrl+z', 'Escape', 'ctrl+z');
-  await expect.poll(texts).toEqual(['Note 0. ab', 'Note 1. ', 'Note 2. ']);
+  await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);
 });
 
 test('an open note shows all of a text that has room in it', async () => {

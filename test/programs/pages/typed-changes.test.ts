@@ -51,7 +51,7 @@ it('does again what was taken back, until something else is typed', async () => 
   expect([undo(), undo(), redo(), redo(), redo()]).toEqual(['a', '', 'a', 'ab', null]);
   undo();
   type('ac');
-  expect([redo(), undo(), undo()]).toEqual([null, 'a', '']);
+  expect([redo(), undo(), undo(), undo(), undo()]).toEqual([null, 'a', 'ab', 'a', '']);
 });
 
 it('brings back by one undo more what was taken back too far', async () => {

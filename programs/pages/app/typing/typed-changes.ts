@@ -20,7 +20,6 @@ export type TypedChanges = ReturnType<typeof typedChanges>;
 /** Whoever pauses for so long takes back what came before by itself. */
 const PAUSE_MS = 1_000;
 const MOST_STEPS = 200;
-const LINE = 60;
 
 /** What was typed in one field, in the steps in which the person takes it back. */
 export function typedChanges(
@@ -41,13 +40,10 @@ export function typedChanges(
     return change;
   }
 
-  /** What was taken back too far comes again by a further undo, also once the person has gone on typing. */
+  /** What was taken back comes again by further undos, also once the person has gone on typing. */
   function takenBack(): readonly Change[] {
     const steps = [...undone].reverse();
-    const whole = steps.reduce(replaced, text);
-    const isLong = ({ removed, inserted }: Change) => removed.length + inserted.length > LINE;
-    const isTooFar = steps.length > 1 || text === '' || steps.some(isLong);
-    const change = isTooFar ? difference(whole, text) : null;
+    const change = difference(steps.reduce(replaced, text), text);
     return change ? [...steps, change] : [];
   }
 

@@ -301,7 +301,8 @@ function addressOf(typed: string): string | null {
   const text = typed.trim();
   const address = HAS_SCHEME.test(text) ? text : `https://${text}`;
   const url = text === '' ? null : safely(() => new URL(address), null);
-  if (url === null || FOREIGN_WORD.test(url.hostname)) return null;
+  // Older engines take a blank in the name of a site.
+  if (url === null || FOREIGN_WORD.test(url.hostname) || url.hostname.includes('%')) return null;
   // The names of pages may have blanks, but so has "and/or words".
   return /\s/.test(text) && !url.hostname.includes('.') ? null : url.href;
 }
