@@ -178,7 +178,7 @@ it('leads to a page that has blanks in its name', () => {
   expect(opened('https://a/').view.go('b.org/my page?by=noa levi')).toBe(true);
 });
 
-it.each(['two words', 'and/or words', 'דאשראץקסשצפךק'])(
+it.each(['two words', 'and/or words', 'דאשראץקסשצפךק', 'noa@example.org'])(
   'keeps what was typed when it is no address, and the page too',
   typed => {
     const { view, tell } = opened('https://a/');

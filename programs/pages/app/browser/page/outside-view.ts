@@ -299,8 +299,10 @@ const FOREIGN_WORD = /^xn--[^.]*$/;
 /** Null for what can be no address. */
 function addressOf(typed: string): string | null {
   const text = typed.trim();
+  // That of a person is none of a page.
+  if (text === '' || (text.includes('@') && !text.includes('/'))) return null;
   const address = HAS_SCHEME.test(text) ? text : `https://${text}`;
-  const url = text === '' ? null : safely(() => new URL(address), null);
+  const url = safely(() => new URL(address), null);
   // Older engines take a blank in the name of a site.
   if (url === null || FOREIGN_WORD.test(url.hostname) || url.hostname.includes('%')) return null;
   // The names of pages may have blanks, but so has "and/or words".
