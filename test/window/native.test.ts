@@ -109,9 +109,9 @@ test('a name that is typed over the offered one keeps its ending', async () => {
   const saved = desktop.dialogs.showSaveDialog({ title: 'Named', defaultPath: 'סרטון.webm' });
   const search = ['search', '--onlyvisible', '--name', 'Named'];
   await expect.poll(() => xdotool(...search)).not.toBe('');
-  xdotool(...search, 'windowfocus', '--sync', 'key', 'x');
+  xdotool(...search, 'windowfocus', '--sync', 'type', 'x 3/1');
   const { filePath } = await pressing('Return', saved);
-  expect(basename(filePath)).toBe('x.webm');
+  expect(basename(filePath)).toBe('x 3-1.webm');
 });
 
 test.each([

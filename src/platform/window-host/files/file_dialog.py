@@ -67,10 +67,14 @@ class FileDialog(Dialog):
         ending = f".{self.defaultSuffix()}"
         if self.list is not None and ending != ".":
             field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
-            name = field.text()
-            is_folder = os.path.isdir(os.path.join(self.directory().path(), name))
+            name, folder = field.text(), self.directory().path()
+            # Of a date, and no way to another folder.
+            if not os.path.isdir(os.path.join(folder, os.path.dirname(name))):
+                name = name.replace("/", "-")
+            is_folder = os.path.isdir(os.path.join(folder, name))
             if not is_folder and not name.lower().endswith(ending):
-                field.setText(name.rstrip(". ") + ending)
+                name = name.rstrip(". ") + ending
+            field.setText(name)
         super().accept()
 
     def _select_typed(self, text):
