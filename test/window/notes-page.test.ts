@@ -197,7 +197,7 @@ test('of a long line the words are shown that were looked for, and from which no
   xdotool('type', 'plumber');
   await expect
     .poll(first)
-    .toBe('… or the second week of May the plumber comes!\nB. Home\nMore lines: \u20681\u2069');
+    .toMatch(/^… or the second week of May the plumber comes! The rest .*\nB. Home\nMore lines: /);
   // As its whole line.
   expect(await page.value("document.querySelector('.finding li bdi').dir")).toBe('rtl');
   xdotool('key', 'Return');

@@ -95,7 +95,9 @@ function shownLines(text: string, sentence: string, words: string): readonly Sho
     words: words.replace(WITHIN_NUMBER, '$&\u2060'),
     direction: isFromRight || linesSide(line) === 'right' ? 'rtl' : 'ltr',
   });
-  const place = shown(found, fromWord(sentence, words));
+  const from = Math.max(found.indexOf(sentence), 0);
+  const seen = fromWord(found.slice(from), words);
+  const place = shown(found, from > 0 && !seen.startsWith('…') ? `… ${seen}` : seen);
   const count = [first, ...others].filter(finds(words)).length - 1;
   const more = count > 0 ? [shown(filled(texts.foundLinesMore, { count }))] : [];
   return found === first ? [place, ...more] : [place, shown(first), ...more];

@@ -16,7 +16,6 @@ const WHOLE_STEPS = ['insertFromPaste', 'insertFromDrop', 'deleteByCut'];
 export function undoInField(kept: Pick<KeptTyping, 'in'>, clock: Clock): void {
   const typed = new WeakMap<Field, TypedChanges>();
   let before = '';
-  let isRevealing = false;
 
   function typedIn(field: Field): TypedChanges {
     const { note } = field.dataset;
@@ -33,9 +32,7 @@ export function undoInField(kept: Pick<KeptTyping, 'in'>, clock: Clock): void {
     field.setRangeText(inserted, at, at + removed.length, 'end');
     const inputType = way === 'undo' ? 'historyUndo' : 'historyRedo';
     field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType }));
-    isRevealing = true;
     revealCaret(field);
-    isRevealing = false;
     return true;
   }
 
@@ -56,8 +53,7 @@ export function undoInField(kept: Pick<KeptTyping, 'in'>, clock: Clock): void {
     'input',
     event => {
       const field = fieldOf(event.target);
-      if (!field || !(event instanceof InputEvent) || isRevealing || event.inputType in WAYS)
-        return;
+      if (!field || !(event instanceof InputEvent) || event.inputType in WAYS) return;
       typedIn(field).typed(before, field.value, { isWhole: WHOLE_STEPS.includes(event.inputType) });
     },
     true,
@@ -83,11 +79,8 @@ function fieldOf(target: EventTarget | null): Field | null {
   return isField && target.selectionStart !== null ? target : null;
 }
 
-/** The browser scrolls to the caret for nothing but typing, so the letter before it is typed anew. */
+/** The browser scrolls to the caret where the keyboard comes into the field. */
 function revealCaret(field: Field) {
-  const caret = field.selectionStart ?? 0;
-  const letter = field.value[caret - 1];
-  if (letter === undefined || !/^[\p{L}\p{N}\p{P}\s]$/u.test(letter)) return;
-  field.setSelectionRange(caret - 1, caret);
-  document.execCommand('insertText', false, letter);
+  field.blur();
+  field.focus();
 }
