@@ -69,7 +69,8 @@ class FileDialog(Dialog):
             field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
             name, folder = field.text(), self.directory().path()
             # Of a date, and no way to another folder.
-            if not os.path.isdir(os.path.join(folder, os.path.dirname(name))):
+            is_way = os.path.isabs(name) or os.path.isdir(os.path.join(folder, os.path.dirname(name)))
+            if not is_way:
                 name = name.replace("/", "-")
             is_folder = os.path.isdir(os.path.join(folder, name))
             if not is_folder and not name.lower().endswith(ending):
