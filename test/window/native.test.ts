@@ -106,12 +106,12 @@ test('what was marked in a window that is gone is pasted nowhere by the wheel of
 });
 
 test('a name that is typed over the offered one keeps its ending', async () => {
-  const saved = desktop.dialogs.showSaveDialog({ title: 'Named', defaultPath: 'סרטון.webm' });
+  const saved = desktop.dialogs.showSaveDialog({ title: 'Named', defaultPath: 'סרטון.WEBM' });
   const search = ['search', '--onlyvisible', '--name', 'Named'];
   await expect.poll(() => xdotool(...search)).not.toBe('');
   xdotool(...search, 'windowfocus', '--sync', 'type', 'x 3/1');
   const { filePath } = await pressing('Return', saved);
-  expect(basename(filePath)).toBe('x 3-1.webm');
+  expect(basename(filePath)).toBe('x 3-1.WEBM');
 });
 
 test.each([

@@ -16,7 +16,9 @@ export function withFieldsApart(text: string): string {
   const field = `"(?:[^"\n]|"")*"(?=${separator}|\r?$)|[^${separator}\r\n]+`;
   const fields = new RegExp(`(?<=^|${separator})(?:${field})`, 'gm');
   const apart = text.replace(fields, `${FIELD}$&${END}`);
-  return separator === '\t' ? apart : apart.replaceAll(END + separator, `$&${GAP}`);
+  if (separator === '\t') return apart;
+  // Where it is copied to, a quotation mark has to stand at the field's beginning.
+  return apart.replace(new RegExp(`${END}${separator}(?!${FIELD}")`, 'g'), `$&${GAP}`);
 }
 
 /** Each by itself: for many marks in one text the engine takes minutes. */

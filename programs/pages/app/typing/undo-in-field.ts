@@ -81,6 +81,9 @@ function fieldOf(target: EventTarget | null): Field | null {
 
 /** The browser scrolls to the caret where the keyboard comes into the field. */
 function revealCaret(field: Field) {
+  const caret = field.selectionEnd;
   field.blur();
   field.focus();
+  // Some fields are marked whole as they get it.
+  field.setSelectionRange(caret, caret);
 }

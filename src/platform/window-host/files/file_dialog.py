@@ -67,13 +67,13 @@ class FileDialog(Dialog):
         ending = f".{self.defaultSuffix()}"
         if self.list is not None and ending != ".":
             field = self.findChild(QtWidgets.QLineEdit, "fileNameEdit")
-            name, folder = field.text(), self.directory().path()
+            name, folder = os.path.expanduser(field.text()), self.directory().path()
             # Of a date, and no way to another folder.
             is_way = os.path.isabs(name) or os.path.isdir(os.path.join(folder, os.path.dirname(name)))
             if not is_way:
                 name = name.replace("/", "-")
             is_folder = os.path.isdir(os.path.join(folder, name))
-            if not is_folder and not name.lower().endswith(ending):
+            if not is_folder and not name.lower().endswith(ending.lower()):
                 name = name.rstrip(". ") + ending
             field.setText(name)
         super().accept()
