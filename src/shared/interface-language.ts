@@ -11,3 +11,8 @@ export const isInterfaceLanguage = oneOf(INTERFACE_LANGUAGES);
 export function numberLocale(language: string): string {
   return `${language}-u-nu-latn`;
 }
+
+export function dayAndHour(time: number | string, language: string): string {
+  const format = { dateStyle: 'medium', timeStyle: 'short' } as const;
+  return new Date(time).toLocaleString(numberLocale(language), format);
+}

@@ -25,6 +25,7 @@ export interface ArchiveContent {
   readonly recoveryRecord?: Uint8Array | undefined;
   readonly schema: NonNullable<ArchiveSummary['schema']>;
   readonly expected: ArchiveAmounts;
+  readonly madeAt: number;
   /** How many of the workspace's files lie beside the backup and not in it. */
   readonly linkedFiles?: number | undefined;
   readonly account?: ArchiveSummary['account'] | undefined;

@@ -62,6 +62,7 @@ export async function backUp(
     recoveryRecord,
     schema: { migrationCount },
     expected,
+    madeAt: Date.now(),
     linkedFiles,
     account,
     folders: { database: databaseFolder(root), files: fileStoreRoot },

@@ -1,4 +1,8 @@
-import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
+import {
+  dayAndHour,
+  isInterfaceLanguage,
+  numberLocale,
+} from '../../../src/shared/interface-language.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
 import { PAGE_TEXTS, type PageText } from '../../../src/shared/texts/page-texts.ts';
 import { LANGUAGE_DIRECTION } from '../../../src/shared/texts/shell-language.ts';
@@ -72,10 +76,7 @@ export function share(part: number): string {
   return part.toLocaleString(numberLocale(language), { style: 'percent' });
 }
 
-export function moment(instant: string): string {
-  const format = { dateStyle: 'medium', timeStyle: 'short' } as const;
-  return new Date(instant).toLocaleString(numberLocale(language), format);
-}
+export const moment = (instant: number | string): string => dayAndHour(instant, language);
 
 export function hour(time: number): string {
   return new Date(time).toLocaleTimeString(numberLocale(language), { timeStyle: 'short' });

@@ -181,8 +181,7 @@ function backupAnswers(ports: LocalShellCallPorts) {
       // It may take minutes from here on.
       const begun = { operation: 'restore', step: 'checking' } as const;
       safely(() => tellPage(page, KELVORA_LOCAL.backup.onProgress, begun), undefined);
-      const { restorable, code } = await application.checkBackup(path);
-      return { ok: true, restorable, code };
+      return { ok: true, ...(await application.checkBackup(path)) };
     },
     async restore(): Promise<ShellAnswer> {
       if (ports.chooseConfirmedBackupToRestore === undefined) return NOT_AVAILABLE;

@@ -32,6 +32,8 @@ export type ArchiveSummary = Readonly<{
   /** Absent where the backup does not tell which migrations its database has. */
   schema?: Readonly<{ migrationCount: number }>;
   expected: ArchiveAmounts;
+  /** By the clock of its computer; absent in backups from before this was written. */
+  madeAt?: number;
   /** What the main side had written beside it; the engine doesn't read it. */
   account?: Fields;
 }>;
@@ -41,10 +43,11 @@ export function readArchiveSummary(value: unknown): ArchiveSummary | null {
   const expected = readMembers(value.expected, EXPECTED);
   const schema = readMembers(value.schema, SCHEMA);
   if (!expected || (!schema && Object.hasOwn(value, 'schema'))) return null;
-  const { account } = value;
+  const { account, madeAt } = value;
   return Object.freeze({
     ...(schema && { schema }),
     expected,
+    ...(isCount(madeAt) && { madeAt }),
     ...(isRecord(account) && { account }),
   });
 }

@@ -35,6 +35,8 @@ export type LocalBackupInspectAnswer = ShellAnswer<{
   readonly restorable: boolean;
   /** Why not; null when nothing speaks against it. */
   readonly code: string | null;
+  /** When the backup was made; null where it doesn't tell. */
+  readonly madeAt: number | null;
 }>;
 
 export interface ClearedBrowsingData {

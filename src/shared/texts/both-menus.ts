@@ -21,5 +21,10 @@ export const BOTH_MENUS_TEXTS = {
   ),
   menuBackUp: p('גיבוי עכשיו…', 'Back up now…', 'النسخ الاحتياطي الآن…'),
   menuRestore: p('שחזור מגיבוי…', 'Restore from a backup…', 'الاستعادة من نسخة احتياطية…'),
+  backupMade: p(
+    'הגיבוי נוצר ב-{time}.',
+    'This backup was made on {time}.',
+    'أُنشئت هذه النسخة في {time}.',
+  ),
   menuQuit: p('יציאה מ-Kelvora', 'Quit Kelvora', 'إنهاء Kelvora'),
 } as const;

@@ -29,7 +29,7 @@ async function workspacePage({
       await backup;
     },
     restore: does('restore'),
-    checkBackup: async () => ({ restorable: false, code: 'LOCAL_RESTORE_FAILED' }),
+    checkBackup: async () => ({ restorable: false, code: 'LOCAL_RESTORE_FAILED', madeAt: null }),
   };
   const remove = registerLocalShellIpc({
     desktop,
@@ -130,7 +130,12 @@ describe('a backup from the page', () => {
     await settled();
     expect(told()).toEqual([]);
     choose('/backup');
-    expect(await asked).toEqual({ ok: true, restorable: false, code: 'LOCAL_RESTORE_FAILED' });
+    expect(await asked).toEqual({
+      ok: true,
+      restorable: false,
+      code: 'LOCAL_RESTORE_FAILED',
+      madeAt: null,
+    });
     expect(told()).toMatchObject([{ channel: 'local-shell:backup-progress' }]);
   });
 });

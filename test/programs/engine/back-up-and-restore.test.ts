@@ -186,7 +186,13 @@ describe('a restore', () => {
     );
     const told = { ...expected, directories: 9, objects: 6, objectBytes: 200_000 };
     const folders = { database: join(roots.root, 'database'), files: roots.fileStoreRoot };
-    const content = { format: 3, schema: { migrationCount: 1 }, expected: told, folders };
+    const content = {
+      format: 3,
+      schema: { migrationCount: 1 },
+      expected: told,
+      madeAt: 0,
+      folders,
+    };
     const work = {
       goOn: async () => {},
       onFile: () => {},

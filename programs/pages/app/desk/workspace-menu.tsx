@@ -7,7 +7,7 @@ import { LANGUAGE_NAMES } from '../../../../src/shared/texts/shell-language.ts';
 import { reloadPages } from '../browser/tabs/ended-pages.ts';
 import type { Tabs } from '../browser/tabs/tabs.ts';
 import type { Tasks } from '../tasks/tasks.ts';
-import { language, share, texts } from '../words.ts';
+import { filled, language, moment, share, texts } from '../words.ts';
 import { choose, ticked } from './choices.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { tell, tellWhile } from './notices.tsx';
@@ -97,8 +97,10 @@ async function checkBackup({ backup }: LocalShellBridge, tasks: Tasks): Promise<
 
 async function tellChecked(answer: LocalBackupInspectAnswer | undefined): Promise<void> {
   if (!answer?.ok) return tellRefusal(answer?.code);
-  const found = NOT_RESTORABLE[answer.code ?? ''] ?? texts.backupIsNot;
-  await inform(answer.restorable ? texts.backupIsGood : found);
+  const { restorable, code, madeAt } = answer;
+  if (!restorable) return inform(NOT_RESTORABLE[code ?? ''] ?? texts.backupIsNot);
+  const made = madeAt === null ? '' : `${filled(texts.backupMade, { time: moment(madeAt) })} `;
+  await inform(made + texts.backupIsGood);
 }
 
 const NOT_RESTORABLE: Readonly<Record<string, string>> = {

@@ -92,7 +92,8 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
         () => null,
         error => causeOf(error, RESTORE_CODES).code,
       );
-      return { restorable: code === null, code };
+      // Only the recovery key opens what tells when it was made.
+      return { restorable: code === null, code, madeAt: null };
     },
 
     async choose(archivePath: string): Promise<void> {

@@ -55,6 +55,16 @@ export async function wholeBackupRefusal(
   }).catch(error => causeOf(error, RESTORE_CODES));
 }
 
+/** When it was made, as itself tells: a copy of its file may be younger. Null where it doesn't. */
+export function backupTime(
+  archivePath: string,
+  { engine, installationKey }: Pick<RestoreCheck, 'engine' | 'installationKey'>,
+): Promise<number | null> {
+  const read = (backupKey: Uint8Array) =>
+    engine.readWorkspaceArchiveSummary(archivePath, backupKey).then(({ madeAt }) => madeAt ?? null);
+  return withBackupKey(installationKey(), read).catch(() => null);
+}
+
 /** Reads what only the key of the backup's own installation opens. */
 export async function withBackupKey<T>(
   installationKey: Uint8Array,

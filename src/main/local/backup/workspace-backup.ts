@@ -7,9 +7,9 @@ import {
   type RestoreResult,
   refusal,
 } from './operation-results.ts';
-import { restoreRefusal, wholeBackupRefusal } from './restore-check.ts';
+import { backupTime, restoreRefusal, wholeBackupRefusal } from './restore-check.ts';
 import { restoreWorkspace } from './restore-workspace.ts';
-import type { WorkspaceOperationCode } from './workspace-backup-errors.ts';
+import type { Cause, WorkspaceOperationCode } from './workspace-backup-errors.ts';
 
 export type LocalWorkspaceBackups = ReturnType<typeof createLocalWorkspaceBackups>;
 
@@ -43,6 +43,12 @@ export function createLocalWorkspaceBackups(options: WorkspaceBackupOptions) {
     }
   }
 
+  const judged = async (archivePath: string, cause: Cause | null) => ({
+    restorable: cause === null,
+    code: cause?.code ?? null,
+    madeAt: await backupTime(archivePath, options),
+  });
+
   return Object.freeze({
     async estimateBackup(archivePath: string) {
       const { enough, volumes } = await engine.estimateLocalWorkspaceBackup({
@@ -65,8 +71,8 @@ export function createLocalWorkspaceBackups(options: WorkspaceBackupOptions) {
         ({ archiveBytes }) => archiveBytes,
         () => 0,
       );
-      const cause = await restoreRefusal(path, options);
-      return { restorable: cause === null, code: cause?.code ?? null, archiveBytes: await size };
+      const found = await judged(path, await restoreRefusal(path, options));
+      return { ...found, archiveBytes: await size };
     },
     /**
      * Reads the whole backup besides. It gives way to a backup and a restore, which would otherwise
@@ -74,8 +80,8 @@ export function createLocalWorkspaceBackups(options: WorkspaceBackupOptions) {
      */
     async checkBackup(archivePath: string, signal: AbortSignal) {
       const until = AbortSignal.any([signal, checks.signal]);
-      const cause = await wholeBackupRefusal(resolve(archivePath), options, until);
-      return { restorable: cause === null, code: cause?.code ?? null };
+      const path = resolve(archivePath);
+      return judged(path, await wholeBackupRefusal(path, options, until));
     },
     restore: (request: OperationRequest) =>
       alone('LOCAL_RESTORE_IN_PROGRESS', request, restoreWorkspace),

@@ -1,7 +1,7 @@
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { dayAndHour, type InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { fill, isolated } from '../../../shared/texts/text-record.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { LocalApplication } from '../application/local-application.ts';
@@ -44,6 +44,8 @@ const CANCELLED: BackupRestoreChoice = Object.freeze({ kind: 'cancelled' });
 export function backupFlows(ports: BackupFlowPorts) {
   const { application, desktop, lockSignal, windowInSight, now = () => new Date() } = ports;
   const { dialogs } = desktop;
+  /** Where backups are looked for and saved: never where other files went last. */
+  let folder = desktop.application.folder('documents');
   const spoken = () => application.current().language;
   const filters = (language: InterfaceLanguage) => [
     { name: UI.backupFileKind[language], extensions: [BACKUP_EXTENSION] },
@@ -68,7 +70,7 @@ export function backupFlows(ports: BackupFlowPorts) {
     const { filePath } = await dialogs.showSaveDialog(
       {
         title: UI.saveBackupTitle[language],
-        defaultPath: join(desktop.application.folder('documents'), backupFileName(now())),
+        defaultPath: join(folder, backupFileName(now())),
         filters: filters(language),
         replaces: false,
         signal: lockSignal(),
@@ -78,7 +80,10 @@ export function backupFlows(ports: BackupFlowPorts) {
     if (!filePath) return null;
     // Before anything closes for it: a recording would be stopped for nothing.
     const refusal = await application.backupRefusal(filePath);
-    if (refusal === null) return filePath;
+    if (refusal === null) {
+      folder = dirname(filePath);
+      return filePath;
+    }
     application.showResult('backup', refusal);
     return null;
   }
@@ -87,6 +92,7 @@ export function backupFlows(ports: BackupFlowPorts) {
     const { filePaths } = await dialogs.showOpenDialog(
       {
         title: UI.chooseBackupTitle[language],
+        defaultPath: folder,
         // One that lost its ending on the way is a backup all the same.
         filters: [...filters(language), { name: UI.everyFileKind[language], extensions: ['*'] }],
         signal: lockSignal(),
@@ -109,16 +115,20 @@ export function backupFlows(ports: BackupFlowPorts) {
     if (refusal !== null) return refuse(refusal);
     const path = isFirst || (await isOpen(language)) ? await chooseBackup(language) : null;
     if (path === null) return CANCELLED;
-    const { restorable, code } = await application.inspectBackup(path);
+    const { restorable, code, madeAt } = await application.inspectBackup(path);
     if (!restorable) return refuse(code ?? 'LOCAL_RESTORE_FAILED');
+    const made =
+      madeAt === null
+        ? ''
+        : `${fill(UI.backupMade[language], { time: dayAndHour(madeAt, language) })}\n`;
     const body = UI[isFirst ? 'firstRestoreConfirmBody' : 'restoreConfirmBody'][language];
     const { response } = await dialogs.showMessageBox(
       {
         type: 'warning',
         title: UI.restoreConfirmTitle[language],
         message: UI.restoreConfirmTitle[language],
-        // Its name has the day, and a row beside it may have been clicked.
-        detail: fill(`{name}\n\n${body}`, isolated({ name: basename(path) })),
+        // A row beside it may have been clicked, and its name needn't tell the day.
+        detail: fill(`{name}\n${made}\n${body}`, isolated({ name: basename(path) })),
         buttons: [UI.restoreButton[language], UI.cancel[language]],
         defaultId: 1,
         cancelId: 1,

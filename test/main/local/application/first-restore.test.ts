@@ -38,7 +38,11 @@ test('a backup opens on a new computer, with nothing but its recovery key', asyn
   application.dismissResult();
   await shows('first-run');
   expect(application.accountClient()?.current()).not.toBeNull();
-  expect(await application.inspectBackup(archive)).toEqual({ restorable: true, code: null });
+  expect(await application.inspectBackup(archive)).toEqual({
+    restorable: true,
+    code: null,
+    madeAt: null,
+  });
   await application.restore(archive);
   await shows('recover-key');
   application.leaveFirstRestore();
@@ -89,7 +93,7 @@ test("none takes the place of a workspace that was somebody's before", async () 
   });
   const { inspect, choose } = createFirstRestoreFlow(core);
   const code = 'LOCAL_RESTORE_TARGET_NOT_EMPTY';
-  expect(await inspect('/archive')).toEqual({ restorable: false, code });
+  expect(await inspect('/archive')).toMatchObject({ restorable: false, code });
   await choose('/archive');
   expect(core.store.current()).toMatchObject({ result: { kind: 'restore', ok: false, code } });
 });

@@ -46,10 +46,11 @@ test('a person lives with the program from the first start to the removal', asyn
   await copyFile(archive, half);
   await truncate(half, Math.round((await stat(archive)).size * 0.9));
   // The look before a restore is quick, and the restore itself would find the end missing.
-  expect(await first.application.inspectBackup(half)).toEqual({ restorable: true, code: null });
-  const damaged = { restorable: false, code: 'LOCAL_RESTORE_ARCHIVE_DAMAGED' };
+  const sound = { restorable: true, code: null, madeAt: expect.any(Number) };
+  expect(await first.application.inspectBackup(half)).toEqual(sound);
+  const damaged = { ...sound, restorable: false, code: 'LOCAL_RESTORE_ARCHIVE_DAMAGED' };
   expect(await first.application.checkBackup(half)).toEqual(damaged);
-  expect(await first.application.checkBackup(archive)).toEqual({ restorable: true, code: null });
+  expect(await first.application.checkBackup(archive)).toEqual(sound);
   await tearFile(computer.userData);
   await first.application.backUp(`${archive}-2`);
   expect(first.state().result).toMatchObject({ ok: true, damagedFiles: 1 });

@@ -223,7 +223,7 @@ describe('the check of a whole backup', () => {
     const checked = checkBackup(request.archivePath, new AbortController().signal);
     await vi.waitFor(() => expect(read).toHaveBeenCalled());
     expect((await backUp(request)).ok).toBe(true);
-    expect(await checked).toEqual({ restorable: false, code: 'LOCAL_RESTORE_CANCELLED' });
+    expect(await checked).toMatchObject({ restorable: false, code: 'LOCAL_RESTORE_CANCELLED' });
   });
 });
 

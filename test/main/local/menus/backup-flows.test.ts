@@ -46,7 +46,11 @@ async function rig({
       backupRefusal: async () => (taken ? 'LOCAL_X' : null),
       backUp: note('backUp'),
       restore: note('restore'),
-      inspectBackup: async () => ({ restorable, code: restorable ? null : 'LOCAL_X' }),
+      inspectBackup: async () => ({
+        restorable,
+        code: restorable ? null : 'LOCAL_X',
+        madeAt: Date.UTC(2026, 2, 3, 12),
+      }),
       showResult: note('showResult'),
     },
     desktop,
@@ -98,6 +102,14 @@ it('refuses before a file is chosen where a workspace was set up before', async 
   await flows.restore();
   expect(done).toEqual([['showResult', 'restore', refusal]]);
   expect(host.asked('dialog.open')).toEqual([]);
+});
+
+it('begins where the last backup went, and tells the day of the chosen one', async () => {
+  const { flows, host } = await rig({});
+  await flows.backUp();
+  await flows.restore();
+  expect(host.asked('dialog.open')).toMatchObject([{ path: '/chosen' }]);
+  expect(host.asked('dialog.message')[0]?.detail).toContain('Mar 3, 2026');
 });
 
 it('leaves no dialog open beside the lock screen', async () => {

@@ -16,7 +16,12 @@ import {
 } from './shown-operation.ts';
 
 type Kind = Operation['kind'];
-type Inspection = Readonly<{ restorable: boolean; code: string | null }>;
+type Inspection = Readonly<{
+  restorable: boolean;
+  code: string | null;
+  /** When the backup was made; null where it doesn't tell. */
+  madeAt: number | null;
+}>;
 
 const CANCELLED = {
   backup: 'LOCAL_BACKUP_CANCELLED',
@@ -76,10 +81,10 @@ export function backupOperations(
     look: (backups: LocalWorkspaceBackups) => Promise<Inspection>,
   ): Promise<Inspection> {
     const backups = made.workspace?.backups;
-    if (!backups) return { restorable: false, code: 'LOCAL_ACCESS_NOT_NOW' };
+    if (!backups) return refusedFor('LOCAL_ACCESS_NOT_NOW');
     const found = await guardedAsync(log, 'the inspection of a backup', () => look(backups));
-    if (!found) return { restorable: false, code: OPERATION_FAILED.restore };
-    return { restorable: found.restorable, code: found.code };
+    if (!found) return refusedFor(OPERATION_FAILED.restore);
+    return { restorable: found.restorable, code: found.code, madeAt: found.madeAt };
   }
 
   return Object.freeze({
@@ -117,3 +122,5 @@ export function backupOperations(
     },
   });
 }
+
+const refusedFor = (code: string): Inspection => ({ restorable: false, code, madeAt: null });
