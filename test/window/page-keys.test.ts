@@ -19,7 +19,7 @@ const PAGE = `<textarea autofocus></textarea><script>
 let page: Page;
 const asked: KeyPress[] = [];
 /** By their places, for the letters move. */
-const [Q, P, R, V, COMMA, F5, LEFT] = [24, 33, 27, 55, 59, 71, 113];
+const [Q, P, R, V, B, COMMA, F5, LEFT] = [24, 33, 27, 55, 56, 59, 71, 113];
 
 beforeAll(async () => {
   const window = desktop.windows.create({ width: 500, height: 400 });
@@ -62,6 +62,14 @@ test('a page neither sees the press nor the release of a key that it may not hav
   xdotool('key', `ctrl+${P}`, R);
   await expect.poll(() => page.value('heard.at(-1)')).toBe('keyup KeyR');
   expect(await page.value(`heard.filter(text => text.endsWith('KeyP'))`)).toEqual([]);
+});
+
+test('an Arabic key with two letters writes none of them while Ctrl is held', async () => {
+  execFileSync('setxkbmap', ['ara']);
+  await page.run(`document.querySelector('textarea').value = ''`);
+  xdotool('key', `ctrl+${B}`, `alt+${B}`, B);
+  await expect.poll(() => page.value(`document.querySelector('textarea').value`)).toBe('لا');
+  execFileSync('setxkbmap', ['us']);
 });
 
 test('plain writing is never asked about', async () => {

@@ -83,7 +83,8 @@ class KeyFilter(QtCore.QObject):
             if event.reason() == Reason.PopupFocusReason:
                 QtCore.QTimer.singleShot(0, lambda: focus_anew(part))
         if kind == Type.InputMethod:
-            self.composing = event.preeditString() != ""
+            was_composing, self.composing = self.composing, event.preeditString() != ""
+            return not was_composing and bool(event.commitString()) and is_command()
         return False
 
     def keeps(self, event):
@@ -94,6 +95,12 @@ class KeyFilter(QtCore.QObject):
             return False
         self.kept.add(number_of(event))
         return True
+
+
+def is_command():
+    """X11 writes the two letters of an Arabic key even with Ctrl held, over all that is marked."""
+    held = QtGui.QGuiApplication.keyboardModifiers()
+    return sys.platform == "linux" and bool(held & (CONTROL | META | Modifier.AltModifier))
 
 
 def focus_anew(part):
