@@ -30,6 +30,7 @@ afterAll(() => {
 });
 
 const focused = () => page.value('document.activeElement.value');
+const open = () => page.value("document.querySelector('.note.open textarea')?.value ?? null");
 
 test('a note can be written on wherever the page was scrolled', async () => {
   const first = "document.querySelector('textarea')";
@@ -98,32 +99,42 @@ test('an open note shows all of a text that has room in it', async () => {
   }
 });
 
-test('a long note is written on where it was pressed, whole, and goes by no single press', async () => {
+test('a press on a card tears no word: one goes on behind its text, in a long one behind the line', async () => {
   const line = 'some words of a long text\n';
   const long = line.repeat(3_500);
   held.set(idOf(5), long);
   await page.load(address);
-  const card = `[...document.querySelectorAll('.note')].find(note =>
-    note.querySelector('textarea').value.startsWith('${line.trim()}'))`;
+  const cardOf = (place: number) =>
+    `document.querySelector('[data-note="${idOf(place)}"]')?.closest('.note')`;
+  const card = cardOf(5);
   await expect
     .poll(() => page.value(`${card}?.querySelector('textarea').value.length`))
     .toBe(3_000);
   // The one that was open before the page went lies over it.
   await keyboardIn(window);
   xdotool('key', 'Escape');
-  await expect.poll(() => page.value("document.querySelector('.note.open')")).toBeNull();
-  const [x = 0, y = 0] = (await page.value(`(({ left, top }) =>
-    [left + 40, top + 70].map(Math.round))(${card}.getBoundingClientRect())`)) as number[];
+  await expect.poll(open).toBeNull();
   const { x: left, y: above } = window.bounds();
-  // The second press falls on whatever lies there by then.
-  xdotool('mousemove', left + x, above + y, 'click', '--repeat', 2, '--delay', 80, 1);
+  const pressTwice = async (card: string, down: number) => {
+    const [x = 0, y = 0] = (await page.value(`(({ left, top }) =>
+      [left + 40, top + ${down}].map(Math.round))(${card}.getBoundingClientRect())`)) as number[];
+    // The second press falls on whatever lies there by then.
+    xdotool('mousemove', left + x, above + y, 'click', '--repeat', 2, '--delay', 80, 1);
+  };
+  await pressTwice(cardOf(3), 25);
+  await expect.poll(open).toBe('Note 3. ');
+  xdotool('key', 'x');
+  await expect.poll(open).toBe('Note 3. x');
+  xdotool('key', 'ctrl+z', 'Escape');
+  await expect.poll(open).toBeNull();
+  await pressTwice(card, 70);
   await expect.poll(() => page.value('document.activeElement.value.length')).toBe(long.length);
   // The sheet's own edge is not beside it.
   const [edge = 0, upper = 0] = (await page.value(`(({ left, width, top }) =>
     [left + width / 2, top + 8].map(Math.round))(
       document.querySelector('.note.open').getBoundingClientRect())`)) as number[];
   xdotool('mousemove', left + edge, above + upper, 'click', 1);
-  xdotool('key', 'End', 'x');
+  xdotool('key', 'x');
   await expect
     .poll(() => held.get(idOf(5)))
     .toBe(`${line}${line}${line.trim()}x\n${line.repeat(3_497)}`);
@@ -204,7 +215,6 @@ test('of a long line the words are shown that were looked for, and from which no
   await expect.poll(() => page.value('document.activeElement.selectionEnd')).toBe(before.length);
 });
 
-const open = () => page.value("document.querySelector('.note.open textarea')?.value ?? null");
 async function lock() {
   await page.run(FORGET);
   const before = files.get(DESK_FILE);

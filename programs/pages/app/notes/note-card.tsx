@@ -47,16 +47,12 @@ export function NoteCard({
 }: NoteCardProps) {
   const card = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
-  const caret = useRef<number | null>(null);
+  const pressed = useRef<number | null>(null);
   const [isRefused, setRefused] = useState(false);
   const followCaret = useCaret(field, 'notes', note.id);
   const isLong = note.text.length > FILLING;
   const text = isOpen ? note.text : note.text.slice(0, FILLING);
-  const openAt = (at = field.current?.selectionEnd ?? 0) => {
-    if (isOpen) return;
-    caret.current = at;
-    onOpen();
-  };
+  const open = () => isOpen || onOpen();
   useLayoutEffect(() => {
     if (!field.current) return;
     if (!isOpen) {
@@ -64,8 +60,12 @@ export function NoteCard({
       setRefused(false);
       return;
     }
-    const at = endOf(found?.line, note.text) ?? caret.current ?? lastCaretIn(note);
-    caret.current = null;
+    const at =
+      endOf(found?.line, note.text) ??
+      placeBehind(pressed.current, field.current) ??
+      lastCaretIn(note) ??
+      (isLong ? 0 : null);
+    pressed.current = null;
     // Nothing is selected: the next letter would take its place.
     if (at !== null) field.current.setSelectionRange(at, at);
     // They go on here also if the page is loaded anew before they write.
@@ -101,9 +101,7 @@ export function NoteCard({
       }}
       // Below a hand that still presses, the text would move and be selected.
       onFocusIn={({ target, currentTarget }) =>
-        target === currentTarget ||
-        currentTarget.matches(':active') ||
-        openAt(lastCaretIn(note) ?? (isLong ? 0 : undefined))
+        target === currentTarget || currentTarget.matches(':active') || open()
       }
     >
       {/* The hidden copy of a short text gives the field its height while the card is open. */}
@@ -119,11 +117,13 @@ export function NoteCard({
           ref={field}
           data-note={note.id}
           data-first={isOpen || undefined}
-          onClick={() => {
-            if (!isOpen) ignoreSecondPress();
-            openAt();
+          onClick={({ currentTarget }) => {
+            if (isOpen) return;
+            ignoreSecondPress();
+            pressed.current = currentTarget.selectionEnd;
+            onOpen();
           }}
-          onKeyDown={({ key }) => key !== 'Escape' && openAt()}
+          onKeyDown={({ key }) => key !== 'Escape' && open()}
           // The wheel, pressed while the person only goes through their notes, would paste into one.
           onMouseUp={event => !isOpen && event.button === 1 && event.preventDefault()}
           onBeforeInput={event => {
@@ -185,6 +185,19 @@ async function remove(desk: NotesDesk, { id, text }: Note) {
 function ignoreSecondPress() {
   const ignore = (press: MouseEvent) => press.detail > 1 && press.preventDefault();
   addEventListener('mousedown', ignore, { capture: true, once: true });
+}
+
+/**
+ * That of the text or, where the sheet does not show all of it, of the line that was pressed: within a
+ * word or a sum, what they write next would spoil it.
+ */
+function placeBehind(
+  pressed: number | null,
+  { value, scrollHeight, clientHeight }: HTMLTextAreaElement,
+): number | null {
+  if (pressed === null) return null;
+  const end = scrollHeight > clientHeight ? value.indexOf('\n', pressed) : -1;
+  return end < 0 ? value.length : end;
 }
 
 function endOf(line: string | undefined, text: string): number | null {
