@@ -64,10 +64,10 @@ export function NoteCard({
       endOf(found?.line, note.text) ??
       placeBehind(pressed.current, field.current) ??
       lastCaretIn(note) ??
-      (isLong ? 0 : null);
+      (isLong ? 0 : field.current.selectionEnd);
     pressed.current = null;
     // Nothing is selected: the next letter would take its place.
-    if (at !== null) field.current.setSelectionRange(at, at);
+    field.current.setSelectionRange(at, at);
     // They go on here also if the page is loaded anew before they write.
     followCaret();
     bringCaretIntoSight(field.current);
