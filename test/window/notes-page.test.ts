@@ -197,9 +197,9 @@ test('of a long line the words are shown that were looked for, and from which no
   const first = () => page.value("document.querySelector('.finding li')?.innerText.trim()");
   // An initial is no sentence.
   xdotool('type', 'home');
-  await expect.poll(first).toBe('B. Home');
+  await expect.poll(first).toMatch(/^B. Home\n1. דנה. All/);
   // Cut off without a sign, a list would seem whole.
-  const goesOn = () => page.value("document.querySelector('.finding .goes-on') !== null");
+  const goesOn = () => page.value("document.querySelector('.finding bdi').className !== ''");
   expect(await goesOn()).toBe(false);
   xdotool('key', 'ctrl+a');
   xdotool('type', 'first');

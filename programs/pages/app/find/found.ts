@@ -13,7 +13,7 @@ export interface Found {
   readonly room: 'notes' | 'files';
   /** All of the note, or the file's name. */
   readonly text: string;
-  /** What is shown of a note: what was found in it, and its first line where that is another. */
+  /** What is shown of a note: what was found in it, and its first line, or the one that comes next. */
   readonly lines?: readonly ShownLine[];
   readonly open: () => void;
 }
@@ -100,7 +100,8 @@ function shownLines(text: string, sentence: string, words: string): readonly Sho
   const place = shown(found, from > 0 && !seen.startsWith('…') ? `… ${seen}` : seen);
   const count = [first, ...others].filter(finds(words)).length - 1;
   const more = count > 0 ? [shown(filled(texts.foundLinesMore, { count }))] : [];
-  return found === first ? [place, ...more] : [place, shown(first), ...more];
+  const beside = found === first ? others.slice(0, 1) : [first];
+  return [place, ...beside.map(line => shown(line)), ...more];
 }
 
 /** A row has room for so many letters: the word that was looked for is the last of them. */

@@ -18,6 +18,7 @@ import { wanted } from '../wanted.ts';
 import { windowMemory } from '../window-memory.ts';
 import { filled, language, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
+import { firstLines } from './first-lines.ts';
 import { NotesBoard, type NotesBoardProps } from './notes-board.tsx';
 import type { DeskView, NotesDesk } from './notes-desk.ts';
 
@@ -113,7 +114,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
             entries={() => [
               deleted.map(({ id, text }) => ({
                 id,
-                name: firstLine(text),
+                name: firstLines(text).join('\n') || texts.note,
                 act: () => restore(id),
               })),
             ]}
@@ -128,8 +129,6 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     </div>
   );
 }
-
-const firstLine = (text: string) => text.trim().split('\n', 1)[0] || texts.note;
 
 const STEADY_MS = 1_000;
 
