@@ -127,4 +127,6 @@ it('whoever adds a folder once more has what was missing, and nothing twice', as
   expect((await add(folder)).kept).toEqual(['here', 'picture (2)', 'empty', 'missing']);
   const names = kept.all()?.map(({ name }) => name);
   expect(names).toEqual(['missing', 'picture (2)', 'empty', 'picture', 'here']);
+  // The second is how a copy of the first is called on the computer.
+  for (const name of ['דו"ח', 'דו״ח']) expect((await add({ [name]: '7' })).kept).toEqual(['דו"ח']);
 });

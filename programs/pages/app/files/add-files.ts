@@ -1,4 +1,5 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
+import { nameOutside } from '../../../../src/shared/safe-file-name.ts';
 import { tell } from '../desk/notices.tsx';
 import { filled, received, shownOf, someNames, texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
@@ -109,7 +110,8 @@ export async function bringFiles(files: KeptFiles, given: readonly File[]) {
 function namedAlike(files: KeptFiles, { name, size }: File): readonly KeptFile[] {
   const named: KeptFile[] = [];
   const isTaken = (taken: string) => {
-    const file = files.all()?.find(one => one.name === taken);
+    // A copy that the program made may have other signs in its name.
+    const file = files.all()?.find(({ name }) => nameOutside(name) === nameOutside(taken));
     if (file) named.push(file);
     return file !== undefined;
   };
