@@ -299,12 +299,13 @@ describe('the notes on the desk', () => {
     }
   });
 
-  test('come back by themselves where the person names one', () => {
+  test('come back to their place where the person names one', () => {
+    desk.told([told(1, 'c', 'new')]);
+    desk.remove('c');
     desk.remove('a');
-    desk.remove('b');
-    expect(desk.view().deleted.map(({ id }) => id)).toEqual(['b', 'a']);
-    expect([desk.restore('a'), shown()]).toEqual(['a', ['one']]);
-    expect(desk.restore()).toBe('b');
+    expect(desk.view().deleted.map(({ id }) => id)).toEqual(['a', 'c']);
+    expect([desk.restore('c'), shown()]).toEqual(['c', ['new', 'two']]);
+    expect([desk.restore(), shown()]).toEqual(['a', ['new', 'one', 'two']]);
   });
 
   test('are offered back after a deletion until the person writes on', async () => {

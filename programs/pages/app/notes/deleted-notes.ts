@@ -96,8 +96,12 @@ export function deletedNotes({ storage, others, files, clock }: DeletedNotesPort
     /** The last one unless another is named; the one before it is offered next. */
     take(id = now.at(-1)?.note.id) {
       const taken = now.find(({ note }) => note.id === id);
-      if (taken) change(now.filter(one => one !== taken));
-      return taken;
+      if (!taken) return undefined;
+      let { next } = taken;
+      // Those behind it may have been deleted after it.
+      for (const one of now) if (one.note.id === next) next = one.next;
+      change(now.filter(one => one !== taken));
+      return { note: taken.note, next };
     },
     /** The person goes on with something else. */
     passOver() {
