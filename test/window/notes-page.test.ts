@@ -84,19 +84,28 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
   await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);
 });
 
-test('an open note shows all of a text that has room in it', async () => {
+test('an open note shows all of a text that has room in it, also where it is drawn larger', async () => {
+  const bounds = window.bounds();
+  window.setBounds({ x: 0, y: 0, width: 1400, height: 900 });
+  page.setZoom(1.5);
   const note = "document.querySelectorAll('textarea')[2]";
   const below = `${note}.scrollHeight - ${note}.clientHeight`;
-  for (let words = 84; words < 106; words += 1) {
-    const text = Array.from({ length: words }, (_, at) => 'some-words'.slice((at * 7) % 10));
+  for (let more = 12; more < 34; more += 1) {
+    // Somewhere the last word of a line only just fits.
+    const lines = Array.from(
+      { length: 5 },
+      (_, row) => 'some words '.repeat(5) + 'i'.repeat(more) + '.'.repeat(row),
+    );
     // Closed, it shows the beginning alone.
     await page.run(`${note}.closest('section').focus();
-      ${note}.value = '${text.join(' ')}';
+      ${note}.value = ${JSON.stringify(`${lines.join('\n')}\n`)};
       ${note}.dispatchEvent(new Event('input', { bubbles: true }))`);
     await expect.poll(() => page.value(`${below} > 0`)).toBe(true);
     await page.run(`${note}.focus()`);
     await expect.poll(() => page.value(below)).toBe(0);
   }
+  page.setZoom(1);
+  window.setBounds(bounds);
 });
 
 test('a press on a card tears no word: one goes on behind its text, in a long one behind the line', async () => {
@@ -310,8 +319,8 @@ test('whoever tabbed back to a note and looks into another room writes on in the
 
 test('down from the beginning of a long Hebrew line the cursor comes to that of each further one', async () => {
   const long = 'בשנת 1881 עלו לארץ אנשי ביל"ו, והקימו את גדרה וראשון לציון. '.repeat(4);
-  await page.run(`document.querySelectorAll('textarea')[2].focus();
-    document.execCommand('selectAll');
+  await page.run("document.querySelectorAll('textarea')[2].focus()");
+  await page.run(`document.execCommand('selectAll');
     document.execCommand('insertText', false, ${JSON.stringify(`${long}\nשלום`)})`);
   await keyboardIn(window);
   xdotool('key', 'ctrl+Home');
