@@ -6,6 +6,7 @@ import type { KeptFiles } from '../files/kept-files.ts';
 import type { NotesDesk } from '../notes/notes-desk.ts';
 import { wantedNote } from '../notes/notes-window.tsx';
 import { linesSide, ownDirection } from '../typing/lines-side.ts';
+import { withWholeNumbers } from '../typing/whole-numbers.ts';
 import { filled, texts } from '../words.ts';
 
 export interface Found {
@@ -76,9 +77,6 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
   return { found, more: kept.more || inNotes.more || inFiles.more };
 }
 
-/** Else a line could end there. */
-const WITHIN_NUMBER = /(?<=\d)-(?=\d)/g;
-
 /** A whole line may be as long as a page. A number or one letter before a dot ends no sentence. */
 function sentenceWith(text: string, words: string): string {
   const sentences = text
@@ -92,7 +90,7 @@ function shownLines(text: string, sentence: string, words: string): readonly Sho
   const found = [first, ...others].find(line => line.includes(sentence)) ?? sentence;
   const isFromRight = ownDirection(text).dir === 'rtl';
   const shown = (line: string, words = line): ShownLine => ({
-    words: words.replace(WITHIN_NUMBER, '$&\u2060'),
+    words: withWholeNumbers(words),
     direction: isFromRight || linesSide(line) === 'right' ? 'rtl' : 'ltr',
   });
   const from = Math.max(found.indexOf(sentence), 0);

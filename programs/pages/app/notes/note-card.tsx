@@ -9,6 +9,7 @@ import { lastWritten, useCaret } from '../desk/written.ts';
 import { TextMenu } from '../paper/text-menu.tsx';
 import { addedLetters } from '../typing/added-letters.ts';
 import { ownDirection } from '../typing/lines-side.ts';
+import { withWholeNumbers } from '../typing/whole-numbers.ts';
 import { filled, language, texts } from '../words.ts';
 import type { NotesDesk } from './notes-desk.ts';
 
@@ -47,6 +48,7 @@ export function NoteCard({
 }: NoteCardProps) {
   const card = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
+  /** Which line, counted from one. */
   const pressed = useRef<number | null>(null);
   const [isRefused, setRefused] = useState(false);
   const followCaret = useCaret(field, 'notes', note.id);
@@ -111,21 +113,20 @@ export function NoteCard({
           aria-label={texts.note}
           placeholder={texts.writeHere}
           maxLength={MAX_NOTE_LENGTH}
-          // Only the whole of it can be written on.
-          readOnly={text !== note.text}
-          value={text}
+          // Only the note as it is can be written on.
+          readOnly={!isOpen}
+          value={isOpen ? text : withWholeNumbers(text)}
           ref={field}
           data-note={note.id}
           data-first={isOpen || undefined}
           onClick={({ currentTarget }) => {
             if (isOpen) return;
             ignoreSecondPress();
-            pressed.current = currentTarget.selectionEnd;
+            const { value, selectionEnd } = currentTarget;
+            pressed.current = value.slice(0, selectionEnd).split('\n').length;
             onOpen();
           }}
           onKeyDown={({ key }) => key !== 'Escape' && open()}
-          // The wheel, pressed while the person only goes through their notes, would paste into one.
-          onMouseUp={event => !isOpen && event.button === 1 && event.preventDefault()}
           onBeforeInput={event => {
             // The browser would take as much of a paste as there is room for.
             const isTooLong = addedLetters(event) > MAX_NOTE_LENGTH - note.text.length;
@@ -196,8 +197,8 @@ function placeBehind(
   { value, scrollHeight, clientHeight }: HTMLTextAreaElement,
 ): number | null {
   if (pressed === null) return null;
-  const end = scrollHeight > clientHeight ? value.indexOf('\n', pressed) : -1;
-  return end < 0 ? value.length : end;
+  const isWhole = scrollHeight <= clientHeight;
+  return isWhole ? value.length : value.split('\n', pressed).join('\n').length;
 }
 
 function endOf(line: string | undefined, text: string): number | null {
