@@ -82,6 +82,11 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
   await expect.poll(focused).toBe('Note 0. abce');
   xdotool('key', 'ctrl+z', 'Escape', 'ctrl+z');
   await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);
+  await page.run("document.querySelectorAll('.note')[1].focus()");
+  xdotool('key', 'Delete');
+  await expect.poll(texts).toEqual(['Note 0. abc', 'Note 2. ', 'Note 3. ']);
+  xdotool('key', 'Return');
+  await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);
 });
 
 test('an open note shows all of a text that has room in it, also where it is drawn larger', async () => {

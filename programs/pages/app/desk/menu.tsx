@@ -53,7 +53,7 @@ export function Menu({ name, class: kind = '', prepare, entries, children }: Men
         aria-expanded={isOpen}
         aria-label={name}
         title={name}
-        onClick={() => setOpen(!isOpen)}
+        onClick={() => (isOpen ? close() : setOpen(true))}
         onKeyDown={event => {
           if (event.key !== 'ArrowDown') return;
           event.preventDefault();

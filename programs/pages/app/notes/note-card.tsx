@@ -10,7 +10,8 @@ import { TextMenu } from '../paper/text-menu.tsx';
 import { addedLetters } from '../typing/added-letters.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { withWholeNumbers } from '../typing/whole-numbers.ts';
-import { filled, language, texts } from '../words.ts';
+import { filled, language, someNames, texts } from '../words.ts';
+import { firstLines } from './first-lines.ts';
 import type { NotesDesk } from './notes-desk.ts';
 
 export interface NoteCardProps {
@@ -88,8 +89,8 @@ export function NoteCard({
       aria-label={texts.note}
       class={`note ${isOpen ? 'open' : ''} ${isLong ? 'long' : ''}`}
       style={{ '--row': row, '--column': column }}
-      // A press beside the text leaves the keyboard in it.
-      onMouseDown={event => isInUse(event.target) || event.preventDefault()}
+      // A press beside the text leaves the keyboard where it is.
+      onMouseDown={event => event.target === field.current || event.preventDefault()}
       onKeyDown={event => {
         if (event.defaultPrevented) return;
         if (isOpen && event.key === 'Escape') close();
@@ -167,9 +168,6 @@ function bringCaretIntoSight(field: HTMLTextAreaElement) {
   if (field.closest('.front')) field.focus();
 }
 
-const isInUse = (target: EventTarget | null) =>
-  target instanceof Element && target.closest('textarea, button') !== null;
-
 const LINE = 60;
 const FEW_LINES = 4;
 
@@ -178,8 +176,8 @@ async function remove(desk: NotesDesk, { id, text }: Note) {
   const lines = text.split('\n').map(line => Math.ceil(line.length / LINE));
   const isShort = lines.reduce((sum, more) => sum + more) <= FEW_LINES;
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
-  const question = { message: texts.deleteNoteQuestion, answers, escape: 'keep' } as const;
-  if (isShort || (await ask(question)) === 'delete') desk.remove(id);
+  const message = filled(texts.deleteNoteQuestion, { name: someNames(firstLines(text)) });
+  if (isShort || (await ask({ message, answers, escape: 'keep' })) === 'delete') desk.remove(id);
 }
 
 /** That of a double click: by then the note lies elsewhere. */

@@ -78,7 +78,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     return () => removeEventListener('keydown', hear, { capture: true });
   }, [offersUndo, isInFront]);
   useWrittenBefore('notes', ({ text }) => setInHand(text), isInFront);
-  const offer = useRef<HTMLDivElement>(null);
+  const offer = useRef<HTMLButtonElement>(null);
   // The keyboard went with the note.
   useKeptKeyboard(offer, notes);
   const add = () => {
@@ -98,9 +98,16 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     <div class="notes-room">
       <header ref={place}>
         {offersUndo && (
-          <div ref={offer} class="undo" role="status" tabIndex={-1} aria-label={texts.deleted}>
+          <div class="undo" role="status">
             {texts.deleted}
-            <button type="button" onClick={undo}>
+            <button
+              ref={offer}
+              type="button"
+              aria-label={`${texts.deleted} ${texts.undo}`}
+              // The key that deleted the note, held a little long, would bring it back.
+              onKeyDown={event => event.repeat && event.preventDefault()}
+              onClick={undo}
+            >
               {texts.undo}
             </button>
           </div>

@@ -27,9 +27,9 @@ export const NOTES_TEXTS = {
   ),
   deleteNote: p('מחיקת הפתק', 'Delete this note', 'حذف هذه الملاحظة'),
   deleteNoteQuestion: p(
-    'למחוק את הפתק? אפשר לבטל את זה במשך שלושה ימים.',
-    'Delete this note? You can undo that for three days.',
-    'هل تريد حذف هذه الملاحظة؟ يمكنك التراجع عن ذلك خلال ثلاثة أيام.',
+    'למחוק את הפתק "{name}"? אפשר לבטל את זה במשך שלושה ימים.',
+    'Delete the note “{name}”? You can undo that for three days.',
+    'هل تريد حذف الملاحظة "{name}"؟ يمكنك التراجع عن ذلك خلال ثلاثة أيام.',
   ),
   deleted: p('הפתק נמחק.', 'The note was deleted.', 'حُذفت الملاحظة.'),
   undo: p('ביטול', 'Undo', 'تراجع'),
