@@ -307,6 +307,19 @@ test('a note that is looked up right after a lock is shown, not the one from bef
   await expect.poll(open).toContain('comes!');
 });
 
+test('Tab makes a gap where the person writes, and leads on where they only pass by', async () => {
+  await keyboardIn(window);
+  await page.run("document.querySelector('.notes-room .primary').click()");
+  await expect.poll(open).toBe('');
+  xdotool('key', 'a', 'Return', 'b', 'Tab', '3');
+  await expect.poll(open).toBe('a\nb\t3');
+  xdotool('key', 'ctrl+z');
+  await expect.poll(open).toBe('a\n');
+  xdotool('key', 'Escape', 'Tab', 'Tab');
+  await expect.poll(() => page.value('document.activeElement.tagName')).toBe('BUTTON');
+  expect(await open()).toBe('a\n');
+});
+
 test('whoever tabbed back to a note and looks into another room writes on in the text', async () => {
   const written = () =>
     page.value("[...document.querySelectorAll('textarea')].indexOf(document.activeElement)");

@@ -51,6 +51,8 @@ export function NoteCard({
   const field = useRef<HTMLTextAreaElement>(null);
   /** Which line, counted from one. */
   const pressed = useRef<number | null>(null);
+  /** Whoever only passes by with Tab goes on with the next, and leaves no gap in the text. */
+  const isWriting = useRef(false);
   const [isRefused, setRefused] = useState(false);
   const followCaret = useCaret(field, 'notes', note.id);
   const isLong = note.text.length > FILLING;
@@ -60,6 +62,7 @@ export function NoteCard({
     if (!field.current) return;
     if (!isOpen) {
       field.current.scrollTop = 0;
+      isWriting.current = false;
       setRefused(false);
       return;
     }
@@ -121,13 +124,19 @@ export function NoteCard({
           data-note={note.id}
           data-first={isOpen || undefined}
           onClick={({ currentTarget }) => {
+            isWriting.current = true;
             if (isOpen) return;
             ignoreSecondPress();
             const { value, selectionEnd } = currentTarget;
             pressed.current = value.slice(0, selectionEnd).split('\n').length;
             onOpen();
           }}
-          onKeyDown={({ key }) => key !== 'Escape' && open()}
+          onKeyDown={event => {
+            if (isWriting.current && isTab(event)) {
+              event.preventDefault();
+              writeGap(event.currentTarget);
+            } else if (event.key !== 'Escape') open();
+          }}
           onBeforeInput={event => {
             // The browser would take as much of a paste as there is room for.
             const isTooLong = addedLetters(event) > MAX_NOTE_LENGTH - note.text.length;
@@ -137,6 +146,7 @@ export function NoteCard({
           onInput={({ currentTarget }) => {
             // Also by undoing it becomes shorter.
             setRefused(false);
+            isWriting.current = true;
             desk.write(note.id, currentTarget.value);
           }}
         />
@@ -166,6 +176,16 @@ export function NoteCard({
 function bringCaretIntoSight(field: HTMLTextAreaElement) {
   field.blur();
   if (field.closest('.front')) field.focus();
+}
+
+const isTab = ({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  key === 'Tab' && !(shiftKey || ctrlKey || altKey || metaKey);
+
+function writeGap(field: HTMLTextAreaElement) {
+  const typed = { inputType: 'insertText', data: '\t', bubbles: true, cancelable: true };
+  // The browser sends this one only for what it typed itself, and the steps of undo begin with it.
+  if (field.dispatchEvent(new InputEvent('beforeinput', typed)))
+    document.execCommand('insertText', false, '\t');
 }
 
 const LINE = 60;
