@@ -37,14 +37,14 @@ interface Best<Item> {
   readonly more: boolean;
 }
 
-/** What has all the words, the best first: what begins with them, has them whole, or else has them. */
+/** What has all the words, the best first: in front, whole, as beginnings of longer ones, or within them. */
 export function bestOf<Item extends { readonly text: string }>(
   words: string,
   all: Iterable<Item>,
   most = MOST_FOUND,
 ): Best<Item> {
   const rank = ranked(words);
-  const ranks: Item[][] = [[], [], [], []];
+  const ranks: Item[][] = [[], [], [], [], []];
   for (const item of all) {
     const same = ranks[rank(item.text) ?? -1];
     // One more than is shown, to know of it.
@@ -60,13 +60,15 @@ function ranked(words: string): (text: string) => number | null {
     .split(/\s+/)
     .filter(word => word !== '');
   const beginning = wanted.join(' ');
-  const whole = (beginning.match(/[\p{L}\p{N}]+/gu) ?? []).map(
-    word => new RegExp(String.raw`(?<![\p{L}\p{N}])${word}(?![\p{L}\p{N}])`, 'u'),
+  const parts = beginning.match(/[\p{L}\p{N}]+/gu) ?? [];
+  const ways = [String.raw`(?![\p{L}\p{N}])`, ''].map(end =>
+    parts.map(word => new RegExp(String.raw`(?<![\p{L}\p{N}])${word}${end}`, 'u')),
   );
   return text => {
     const found = plain(text);
     if (wanted.length === 0 || !wanted.every(word => found.includes(word))) return null;
-    const isWhole = whole.every(word => word.test(found));
-    return (found.startsWith(beginning) ? 0 : 2) + (isWhole ? 0 : 1);
+    const way = ways.findIndex(each => each.every(word => word.test(found)));
+    if (way < 0) return 4;
+    return (found.startsWith(beginning) ? 0 : 2) + way;
   };
 }

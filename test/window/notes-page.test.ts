@@ -202,7 +202,7 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
 });
 
 test('of a long line the words are shown that were looked for, and from which note, and the keyboard goes on behind their sentence', async () => {
-  const before = `B. Home\n1. דנה. ${'All is well here. '.repeat(40)}In the first or the second week of May the plumber comes!`;
+  const before = `B. Home\n1. דנה. ${'All plumbers are well. '.repeat(40)}In the first or the second week of May the plumber comes!`;
   held.set(idOf(14), `${before} ${'The rest follows. '.repeat(40)}\nCall the plumber`);
   await page.load(address);
   await keyboardIn(window);

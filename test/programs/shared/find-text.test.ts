@@ -29,12 +29,12 @@ it.each<[string, string, boolean]>([
 });
 
 it('finds what is called so before all that only has the words too', () => {
-  const names = ['סריקה של קבלה 2', 'קבלה 2 – חשמל', 'קבלה 25', ...Array(30).fill('מקבלה 12')];
+  const best = ['קבלה 2 – חשמל', 'קבלה 25', 'סריקה של קבלה 2', 'סריקה של קבלה 25'];
+  const names = [...best, ...Array(30).fill('מקבלה 12')];
   const { found, more } = bestOf(
     'קבלה 2',
     names.reverse().map(text => ({ text })),
   );
-  const [first, second, third] = found.map(({ text }) => text);
-  expect([first, second, third]).toEqual(['קבלה 2 – חשמל', 'קבלה 25', 'סריקה של קבלה 2']);
+  expect(found.slice(0, 4).map(({ text }) => text)).toEqual(best);
   expect([found.length, more]).toEqual([20, true]);
 });

@@ -62,10 +62,11 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
   const places: readonly Found[] = [
     ...inNotes.found.map(note => {
       const sentence = sentenceWith(note.text, words);
+      const at = sentence.at + sentence.text.length;
       return {
         ...({ id: note.id, room: 'notes', text: note.text } as const),
-        lines: shownLines(note.text, sentence, words),
-        open: () => wantedNote.want(desk, { note, line: sentence }),
+        lines: shownLines(note.text, sentence.at, words),
+        open: () => wantedNote.want(desk, { note, at }),
       };
     }),
     ...inFiles.found.map(({ file, text }) => ({
@@ -78,24 +79,26 @@ export async function find(words: string, ports: FindPorts): Promise<FoundPlaces
 }
 
 /** A whole line may be as long as a page. A number or one letter before a dot ends no sentence. */
-function sentenceWith(text: string, words: string): string {
-  const sentences = text
-    .split(/\n|(?<=[^\s\d]{2}[.!?؟…])\s+(?=\S)/)
-    .filter(sentence => sentence.trim() !== '');
-  return sentences.find(finds(words)) ?? sentences.find(findsFirst(words)) ?? sentences[0] ?? '';
+const SENTENCE = /\S.*?(?:(?<=[^\s\d]{2}[.!?؟…])(?=\s+\S)|$)/gm;
+
+function sentenceWith(text: string, words: string) {
+  const sentences = Array.from(text.matchAll(SENTENCE), ({ 0: text, index: at }) => ({ text, at }));
+  const best = (words: string) => bestOf(words, sentences, 1).found[0];
+  return best(words) ?? best(firstOf(words)) ?? sentences[0] ?? { text, at: 0 };
 }
 
-function shownLines(text: string, sentence: string, words: string): readonly ShownLine[] {
-  const [first = sentence, ...others] = text.split('\n').filter(line => line.trim() !== '');
-  const found = [first, ...others].find(line => line.includes(sentence)) ?? sentence;
+function shownLines(text: string, at: number, words: string): readonly ShownLine[] {
+  const [first = '', ...others] = text.split('\n').filter(line => line.trim() !== '');
+  const begins = text.lastIndexOf('\n', at) + 1;
+  const [found = ''] = text.slice(begins).split('\n', 1);
   const isFromRight = ownDirection(text).dir === 'rtl';
   const shown = (line: string, words = line): ShownLine => ({
     words: withWholeNumbers(words),
     direction: isFromRight || linesSide(line) === 'right' ? 'rtl' : 'ltr',
   });
-  const from = Math.max(found.indexOf(sentence), 0);
-  const seen = fromWord(found.slice(from), words);
-  const place = shown(found, from > 0 && !seen.startsWith('…') ? `… ${seen}` : seen);
+  const seen = fromWord(text.slice(at, begins + found.length), words);
+  const isBeginning = text.slice(begins, at).trim() === '' || seen.startsWith('…');
+  const place = shown(found, isBeginning ? seen : `… ${seen}`);
   const count = [first, ...others].filter(finds(words)).length - 1;
   const more = count > 0 ? [shown(filled(texts.foundLinesMore, { count }))] : [];
   const beside = found === first ? others.slice(0, 1) : [first];
@@ -107,10 +110,10 @@ const MOST_SEEN = 38;
 
 function fromWord(sentence: string, words: string): string {
   const said = sentence.trim().split(/\s+/);
-  const place = said.findIndex(findsFirst(words));
+  const place = said.findIndex(finds(firstOf(words)));
   const fits = (from: number) => said.slice(from, place + 1).join(' ').length <= MOST_SEEN;
   const from = said.findIndex((_, at) => at >= place || fits(at));
   return from > 0 ? `… ${said.slice(from).join(' ')}` : sentence;
 }
 
-const findsFirst = (words: string) => finds(words.trim().split(/\s+/)[0] ?? '');
+const firstOf = (words: string) => words.trim().split(/\s+/)[0] ?? '';

@@ -25,7 +25,7 @@ export interface NoteCardProps {
   readonly isOpen: boolean;
   readonly onOpen: () => void;
   /** Where in the note in hand to go on, once for each time that it was looked for. */
-  readonly found: { readonly line: string } | null;
+  readonly found: { readonly at: number } | null;
   readonly actsFor: (text: string) => readonly MenuEntry[];
 }
 
@@ -67,7 +67,7 @@ export function NoteCard({
       return;
     }
     const at =
-      endOf(found?.line, note.text) ??
+      found?.at ??
       placeBehind(pressed.current, field.current) ??
       lastCaretIn(note) ??
       (isLong ? 0 : field.current.selectionEnd);
@@ -217,11 +217,6 @@ function placeBehind(
   if (pressed === null) return null;
   const isWhole = scrollHeight <= clientHeight;
   return isWhole ? value.length : value.split('\n', pressed).join('\n').length;
-}
-
-function endOf(line: string | undefined, text: string): number | null {
-  const place = line === undefined ? -1 : text.indexOf(line);
-  return line === undefined || place < 0 ? null : place + line.length;
 }
 
 /** Where the person wrote last, if it was in this note. */

@@ -1,8 +1,8 @@
 import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
-import { record, text } from '../../../../src/shared/strict-read.ts';
+import { record, text, whole } from '../../../../src/shared/strict-read.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
-import { isNote, MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
+import { isNote } from '../../../shared/notes.ts';
 import { Act } from '../desk/acts.tsx';
 import { InFront } from '../desk/desk-window.tsx';
 import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
@@ -22,11 +22,8 @@ import { firstLines } from './first-lines.ts';
 import { NotesBoard, type NotesBoardProps } from './notes-board.tsx';
 import type { DeskView, NotesDesk } from './notes-desk.ts';
 
-/** With the line by which it was found. */
-export const wantedNote = wanted(
-  'notes',
-  record({ note: isNote, line: text(MAX_NOTE_LENGTH, { least: 0 }) }),
-);
+/** With the place in it that was found. */
+export const wantedNote = wanted('notes', record({ note: isNote, at: whole(0) }));
 
 const memory = windowMemory(sessionStorage, 'note-in-hand', text(40, { least: 0 }));
 export const noteInHand = () => memory.read() ?? '';
@@ -44,11 +41,11 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   // The page is loaded anew when a part of the workspace had to start again.
   useLayoutEffect(() => memory.write(inHand), [inHand]);
   const [found, setFound] = useState<NotesBoardProps['found']>(null);
-  wantedNote.use(({ note, line }) => {
+  wantedNote.use(({ note, at }) => {
     desk.bring(note);
     // It comes in place of the one from before a lock.
     lastWritten.close('notes');
-    setFound({ line });
+    setFound({ at });
     setInHand(note.id);
   });
   const takeInHand = (id: string) => {
@@ -84,7 +81,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   const add = () => {
     setInHand(desk.add());
     // Where it was open already, the keyboard comes back to it.
-    setFound({ line: '' });
+    setFound({ at: 0 });
   };
   useRoomKeys(place, {
     // In an open note it is about that one alone: whoever pressed it once too often would write in another.
