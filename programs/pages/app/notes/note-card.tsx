@@ -10,7 +10,7 @@ import { TextMenu } from '../paper/text-menu.tsx';
 import { addedLetters } from '../typing/added-letters.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { withWholeNumbers } from '../typing/whole-numbers.ts';
-import { filled, language, someNames, texts } from '../words.ts';
+import { filled, language, texts } from '../words.ts';
 import { firstLines } from './first-lines.ts';
 import type { NotesDesk } from './notes-desk.ts';
 
@@ -196,7 +196,8 @@ async function remove(desk: NotesDesk, { id, text }: Note) {
   const lines = text.split('\n').map(line => Math.ceil(line.length / LINE));
   const isShort = lines.reduce((sum, more) => sum + more) <= FEW_LINES;
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
-  const message = filled(texts.deleteNoteQuestion, { name: someNames(firstLines(text)) });
+  const name = firstLines(text).join(' · ');
+  const message = filled(texts.deleteNoteQuestion, { name });
   if (isShort || (await ask({ message, answers, escape: 'keep' })) === 'delete') desk.remove(id);
 }
 
