@@ -10,6 +10,9 @@ const SAME = new Map(
 const DATE = /(?<!\d)(\d\d?)-(\d\d?)-(\d{4})(?!\d)/g;
 const HAS_SAME = new RegExp(`[${[...SAME.keys()].join('')}]`, 'g');
 
+/** Arabic writes "the" as the beginning of a word, and people look for both with and without it. */
+const ARTICLE = /^ال(?=\p{L}{3})/u;
+
 /** Whoever sees so many places looks for more words. */
 const MOST_FOUND = 20;
 
@@ -58,17 +61,18 @@ export function bestOf<Item extends { readonly text: string }>(
 function ranked(words: string): (text: string) => number | null {
   const wanted = plain(words)
     .split(/\s+/)
-    .filter(word => word !== '');
+    .filter(word => word !== '')
+    .map(word => word.replace(ARTICLE, ''));
   const beginning = wanted.join(' ');
   const parts = beginning.match(/[\p{L}\p{N}]+/gu) ?? [];
   const ways = [String.raw`(?![\p{L}\p{N}])`, ''].map(end =>
-    parts.map(word => new RegExp(String.raw`(?<![\p{L}\p{N}])${word}${end}`, 'u')),
+    parts.map(word => new RegExp(String.raw`(?<![\p{L}\p{N}])(?:ال)?${word}${end}`, 'u')),
   );
   return text => {
     const found = plain(text);
     if (wanted.length === 0 || !wanted.every(word => found.includes(word))) return null;
     const way = ways.findIndex(each => each.every(word => word.test(found)));
     if (way < 0) return 4;
-    return (found.startsWith(beginning) ? 0 : 2) + way;
+    return (found.replace(ARTICLE, '').startsWith(beginning) ? 0 : 2) + way;
   };
 }
