@@ -219,19 +219,24 @@ test('what was typed outlasts the program, but neither a password nor what a for
 
   await ask('navigate', 'h', site.url('/letters?next'));
   await type(view);
+  await view.run(`{
+    const words = document.querySelector('textarea');
+    words.focus();
+    words.setSelectionRange(1, 3);
+  }`);
   const comesBack = async () => {
-    views().closeViews?.();
+    await locked();
     const page = await open('h', site.url('/letters?next'));
     const fields = "[...document.querySelectorAll('textarea, input')].map(f => f.value).join('')";
     await expect.poll(() => page.value(fields)).toBe('mine');
+    const caret = `(({ localName, selectionStart, selectionEnd }) =>
+      [localName, selectionStart, selectionEnd])(document.activeElement)`;
+    await expect.poll(() => page.value(caret)).toEqual(['textarea', 1, 3]);
   };
-  // The engine hears of it a second later.
-  await wait(systemClock, 1500);
-  // As after a reload of the page around it, and nobody has touched it since.
   await comesBack();
-  await views().beforeGoing?.();
+  // Nobody has touched it since.
+  await locked();
   expect([isKept('mine'), isKept('secret')]).toEqual([true, false]);
-  views().closeViews?.();
   // The window host of the next run has kept nothing itself.
   await view.session.clearStored(['caches']);
   await comesBack();

@@ -38,8 +38,19 @@ LEAVE_PASSWORDS = """{
 }"""
 
 # It does so at once where the page goes a step. This one leads nowhere, and the page ends before it could
-# make anything of it.
-NOTE_FIELDS = "history.replaceState(history.state, '')"
+# make anything of it. Where the caret stands the engine does not keep.
+NOTE_FIELDS = """{
+  history.replaceState(history.state, '');
+  const { activeElement: field } = document;
+  const at = [...document.querySelectorAll('input, textarea')].indexOf(field);
+  at < 0 ? '' : JSON.stringify([at, field.selectionStart, field.selectionEnd]);
+}"""
+PUT_CARET = """{
+  const [at, ...place] = %s;
+  const field = document.querySelectorAll('input, textarea')[at];
+  field?.focus({ preventScroll: true });
+  if (place[0] !== null) field?.setSelectionRange(...place);
+}"""
 
 FIND_TYPED = """{
   const isFilled = field => field.matches('select, :read-write')
@@ -59,6 +70,7 @@ TELL_TYPED = FIND_TYPED % """
 
 # By the names that the main side gave them, the oldest first.
 histories = {}
+UNKNOWN = (None, None, None, None)
 
 
 def prepare(page):
@@ -69,7 +81,7 @@ def prepare(page):
 def note_fields(page):
     """By such a step the engine forgets what a form has sent, and would ask for the page without it."""
     if not page.answers_form():
-        page.runJavaScript(NOTE_FIELDS, APART)
+        page.runJavaScript(NOTE_FIELDS, APART, lambda caret: setattr(page, "caret", caret))
 
 
 class PagesClosing(QtCore.QObject):
@@ -95,7 +107,7 @@ class PagesClosing(QtCore.QObject):
         written = write_apart([page.history() for page in pages.values()])
         for (name, page), outcome in zip(pages.items(), written):
             histories.pop(name, None)
-            histories[name] = (page.session, text_of(page.url()), outcome)
+            histories[name] = (page.session, text_of(page.url()), outcome, page.caret)
         while len(histories) > MOST_KEPT:
             del histories[next(iter(histories))]
 
@@ -105,7 +117,7 @@ closing = PagesClosing()
 
 def keep(page, name):
     """It is destroyed within this step."""
-    _, last, _ = histories.get(name, (None, None, None))
+    _, last, *_ = histories.get(name, UNKNOWN)
     if last is not None and page.is_as_it_came_back(last):
         return
     histories.pop(name, None)
@@ -124,11 +136,12 @@ def can_be_written(page):
 def resume(page, name, address):
     """False: nothing is known of it that leads there. A page that has loaded nothing yet takes it."""
     closing.write()
-    session, last, outcome = histories.get(name, (None, None, None))
+    session, last, outcome, caret = histories.get(name, UNKNOWN)
     written = outcome() if session is page.session and last == address else None
     if written is None:
         return False
     page.own_move, page.comes_back, page.came_back = QtCore.QUrl(address), True, True
+    page.caret = caret
     QtCore.QDataStream(written) >> page.history()
     return True
 
@@ -147,10 +160,13 @@ def revive(page, address):
 
 def tell_typed(page):
     page.runJavaScript(TELL_TYPED, APART, page.leaving.hear_typed)
+    caret, page.caret = page.caret, ""
+    if caret and page.view.gestures.has_none():
+        page.runJavaScript(PUT_CARET % caret, APART)
 
 
 def forget(session):
     closing.write()
-    for name, (owner, _, _) in list(histories.items()):
+    for name, (owner, *_) in list(histories.items()):
         if owner is session:
             del histories[name]

@@ -48,7 +48,7 @@ def tell(page, name, answer):
     """One in which nobody typed is better loaded anew: its history may bring it as old as it is kept."""
 
     def hear(has_typed):
-        _, last, outcome = kept_histories.histories.get(name, (None, None, None))
+        _, last, outcome, _ = kept_histories.histories.get(name, kept_histories.UNKNOWN)
         if not has_typed or not kept_histories.can_be_written(page):
             # Until it is there, its fields may still be empty.
             answer("" if has_typed is False and page.loading is None else None)
@@ -58,7 +58,8 @@ def tell(page, name, answer):
         threading.Thread(target=lambda: read(outcome()), daemon=True).start()
 
     def read(written):
-        answer(written and base64.b64encode(last_step(written.data())).decode())
+        step = written and base64.b64encode(last_step(written.data())).decode()
+        answer(step and f"{step} {page.caret}")
 
     if page.pulse.is_silent():
         answer(None)
@@ -66,8 +67,9 @@ def tell(page, name, answer):
         page.runJavaScript(kept_histories.HAS_TYPED, APART, hear)
 
 
-def take_up(page, name, step):
+def take_up(page, name, typed):
     """Unless this run itself has kept the page."""
+    step, _, caret = typed.partition(" ")
     written = base64.b64decode(step)
     # The new page's own is empty yet. With one that it cannot read it would never load anything.
     version, *_ = HEAD.unpack(write_here(page.history())().data())
@@ -75,5 +77,5 @@ def take_up(page, name, step):
         return
     address = written[HEAD.size + 4 : end_of_text(written, HEAD.size)]
     outcome = lambda: QtCore.QByteArray(written)
-    kept = (page.session, text_of(QtCore.QUrl.fromEncoded(address)), outcome)
+    kept = (page.session, text_of(QtCore.QUrl.fromEncoded(address)), outcome, caret)
     kept_histories.histories.setdefault(name, kept)

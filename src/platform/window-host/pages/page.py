@@ -80,6 +80,8 @@ class Page(WebPage):
         self.comes_back = False
         # From `kept_histories`, or it is on its way from there.
         self.came_back = False
+        # Where the person wrote, from just before it goes until it has come back.
+        self.caret = ""
         # Where the main frame went last, and any frame inside it: a redirect comes from there.
         self.sent_to = {True: "", False: ""}
         # The main frame went there with what a form has posted.
