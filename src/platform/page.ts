@@ -163,6 +163,8 @@ export function openPage(
       say(sentTexts(channel, values));
     },
     focus: () => order('page.focus', {}),
+    /** Where the person has just pressed its window, they meant this page. */
+    press: () => order('page.press', {}),
     /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
     correct: (word: string) => order('page.correct', { word }),
     zoom: () => state.zoom,

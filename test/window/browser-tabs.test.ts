@@ -42,6 +42,8 @@ test('a person goes through their tabs by the keys alone, in pages and around th
     .poll(() => main().page.value('document.activeElement.matches("[inputmode=url]")'))
     .toBe(true);
   await isInHand(main().page);
+  // Nothing is there to be looked through or printed.
+  xdotool('key', 'ctrl+f', 'ctrl+p');
   xdotool('type', site.url('/third'));
   xdotool('key', 'Return');
   await expect.poll(strip).toBe('Reading /linked [/third]');
@@ -184,4 +186,39 @@ test('who thinks better of an address and goes on by a link reads where that lea
   xdotool('mousemove', x + Math.round(width / 2), y + Math.round(height / 2), 'click', 1);
   await expect.poll(strip).toMatch('[/led]');
   await expect.poll(address).toBe(site.url('/led'));
+});
+
+test('who writes in a page goes on there after a press on the frame or a menu, and by one click behind a smaller room', async () => {
+  site.serve(
+    '/writing',
+    '<title>Writing</title><textarea style="position: fixed; inset: auto 0 0"></textarea>',
+  );
+  await browse('/writing');
+  await expect.poll(strip).toMatch('[Writing]');
+  const written = () => pageOf('Writing')?.value('document.querySelector("textarea").value');
+  const isWritten = async (text: string) => {
+    await isInHand(pageOf('Writing'));
+    xdotool('type', text);
+    await expect.poll(written).toMatch(text);
+  };
+  const { x, y, width, height } = main().bounds();
+  const clickAt = (left: number, top: number) =>
+    xdotool('mousemove', x + left, y + top, 'click', 1);
+  const clickIntoField = () => clickAt(40, height - 20);
+  // Only now it stands where it is clicked.
+  await isInHand(pageOf('Writing'));
+  clickIntoField();
+  await isWritten('one');
+  // The bar by which the window is moved.
+  clickAt(width / 2, 10);
+  await isWritten('two');
+  await press('.title-bar .workspace > button');
+  await isInHand(main().page);
+  xdotool('key', 'Escape');
+  await isWritten('three');
+  await pageOf('Writing')?.run('document.activeElement.blur()');
+  await press('nav [title=Notes]');
+  await expect.poll(() => pageOf('Writing')?.value('document.visibilityState')).toBe('hidden');
+  clickIntoField();
+  await isWritten('four');
 });

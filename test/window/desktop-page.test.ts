@@ -100,6 +100,8 @@ test('a page from outside follows its box, and goes out of sight below what cove
   await expect.poll(isBare).toBe(false);
   await press('nav [title=Files]');
   await expect.poll(isBare).toBe(false);
+  // The page takes the keyboard along only once it is out of sight.
+  await keyboardIn(main());
 });
 
 test('the person chooses how large everything is, and goes on from there by the keys and the wheel', async () => {

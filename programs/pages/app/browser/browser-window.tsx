@@ -38,15 +38,17 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
   useEffect(() => hearBrowserKeys({ program, desk, tabs }), []);
   useEffect(() => tasks.onChange(tabs.closeEmpty), []);
   const isFront = desk.front()?.id === window.id;
-  const isPressed = usePressBehind(desk, window);
+  const pressBehind = usePressBehind(desk, window);
   // Whoever comes back to the browser goes on in its page, unless they press something around it.
   useEffect(() => {
     const view = tabs.chosen()?.view;
-    if (!isFront || isPressed() || view?.page().typed !== null) return;
+    const press = pressBehind();
+    const onPicture = press?.button === 0 && press.target instanceof HTMLCanvasElement;
+    if (!isFront || !view || (press ? !onPicture : view.page().typed !== null)) return;
     // The desk has given it to the last field, which would keep its selection in grey.
     const { activeElement: field } = document;
     if (field instanceof HTMLInputElement && view.page().address !== '') field.blur();
-    view.focus();
+    view.focus(onPicture);
   }, [isFront, window.level]);
   const tab = tabs.chosen();
   return (
@@ -61,21 +63,22 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
   );
 }
 
-/** Whether a press in the room has just brought it forward; by then a short one is over. */
-function usePressBehind(desk: Desk, { id }: DeskWindow): () => boolean {
-  const isPressed = useRef(false);
+/** The press in the room that has just brought it forward, if one did; by then a short one is over. */
+function usePressBehind(desk: Desk, { id }: DeskWindow): () => PointerEvent | null {
+  const last = useRef<PointerEvent | null>(null);
   useEffect(() => {
-    const hear = ({ target }: PointerEvent) => {
+    const hear = (press: PointerEvent) => {
+      const { target } = press;
       const isHere = target instanceof Element && target.closest('.desk-window.browser') !== null;
-      isPressed.current = isHere && desk.front()?.id !== id;
+      last.current = isHere && desk.front()?.id !== id ? press : null;
     };
     addEventListener('pointerdown', hear, { capture: true });
     return () => removeEventListener('pointerdown', hear, { capture: true });
   }, []);
   return () => {
-    const was = isPressed.current;
-    isPressed.current = false;
-    return was;
+    const press = last.current;
+    last.current = null;
+    return press;
   };
 }
 

@@ -1,8 +1,13 @@
 import { useLayoutEffect } from 'preact/hooks';
+import { listenerList } from '../../../../src/shared/listeners.ts';
 import { kelvora } from '../program.ts';
 
 let open = 0;
 const preparations = new Set<() => Promise<void>>();
+const uncovered = listenerList();
+
+/** By then whoever had the keyboard before has it again. Answers the removal. */
+export const afterCover = uncovered.add;
 
 /** Done before pages from outside go out of sight, so it has to end soon. Answers the removal. */
 export function beforeCover(prepare: () => Promise<void>): () => void {
@@ -26,5 +31,6 @@ async function change(by: 1 | -1) {
   open += by;
   if (open > 0 === wasCovered) return;
   if (open > 0) await Promise.all([...preparations].map(prepare => prepare()));
-  kelvora?.managedBrowser.setModalOcclusion(open > 0).catch(() => {});
+  await kelvora?.managedBrowser.setModalOcclusion(open > 0).catch(() => {});
+  if (open === 0) uncovered.tell();
 }

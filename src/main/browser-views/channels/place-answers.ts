@@ -49,9 +49,10 @@ export function placeAnswers({
       record.view.page.setZoom(clampZoom(factor));
       return SUCCESS;
     }, 'Invalid zoom'),
-    focus: own(({ visible, view }) => {
+    focus: own(({ visible, view }, isPressed) => {
       if (!visible) return refuse('Invalid view');
       view.page.focus();
+      if (isPressed === true) view.page.press();
       return SUCCESS;
     }),
   };

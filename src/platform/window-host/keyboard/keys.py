@@ -8,6 +8,7 @@ from wire import ask, tell
 Type = QtCore.QEvent.Type
 Key = QtCore.Qt.Key
 Reason = QtCore.Qt.FocusReason
+UNCHOSEN = (Reason.ActiveWindowFocusReason, Reason.OtherFocusReason)
 Modifier = QtCore.Qt.KeyboardModifier
 
 IS_MAC = sys.platform == "darwin"
@@ -75,8 +76,9 @@ class KeyFilter(QtCore.QObject):
         if kind == Type.KeyRelease and number_of(event) in self.kept:
             self.kept.remove(number_of(event))
             return True
-        # The window that comes back gives it the keyboard as before: nobody has chosen the page.
-        is_chosen = kind == Type.FocusIn and event.reason() != Reason.ActiveWindowFocusReason
+        # The window that comes back gives it the keyboard as before, and the main side orders so: nobody
+        # has chosen the page.
+        is_chosen = kind == Type.FocusIn and event.reason() not in UNCHOSEN
         if is_chosen or kind == Type.MouseButtonPress:
             tell("page.focused", page=self.page.number)
         if kind == Type.FocusIn:

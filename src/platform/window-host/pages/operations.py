@@ -185,6 +185,11 @@ def focus(page):
     pages[page].view.take_keyboard()
 
 
+@operation("page.press")
+def press(page):
+    pages[page].view.press()
+
+
 @operation("page.end-process")
 def end_process(page):
     entry = pages[page]

@@ -8,12 +8,13 @@ from keyboard.pdf_reading import PdfReading
 from limits.allowances import MOST_LETTERS, MOST_SELECTED, Allowance
 from pages.gestures import Gestures
 from pages.scripts import APART
-from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets, soon
+from qt import QtCore, QtGui, QtWebEngineCore, QtWebEngineWidgets, QtWidgets, soon
 from questions.above_page import AbovePage
 from wire import tell
 
 Reason = QtCore.Qt.FocusReason
 Type = QtCore.QEvent.Type
+NO_KEYS = QtCore.Qt.KeyboardModifier.NoModifier
 # Of a window whose page paints already, though it stands on no screen yet.
 UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
 
@@ -186,6 +187,16 @@ class View(QtWebEngineWidgets.QWebEngineView):
         """For the page, or for what is asked above it."""
         asked = [other for other in self.findChildren(AbovePage) if not other.isHidden()]
         (asked[-1].first if asked else self).setFocus()
+
+    def press(self):
+        """As the person has pressed the window there, before the view was in its place."""
+        place = self.window().pressed_at
+        part = self.childAt(self.mapFromGlobal(place)) or self
+        at = part.mapFromGlobal(place).toPointF(), place.toPointF()
+        left, none = QtCore.Qt.MouseButton.LeftButton, QtCore.Qt.MouseButton.NoButton
+        for kind, held in ((Type.MouseButtonPress, left), (Type.MouseButtonRelease, none)):
+            event = QtGui.QMouseEvent(kind, *at, left, held, NO_KEYS)
+            QtCore.QCoreApplication.sendEvent(part, event)
 
     def show_if_wanted(self):
         """In its window, which may not be shown yet."""

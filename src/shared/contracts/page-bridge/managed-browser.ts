@@ -67,8 +67,8 @@ export const managedBrowser = {
   ),
   stop: asks<(id: string) => BrowserAnswer>('managed-browser:stop', 1),
   setZoom: asks<(id: string, factor: number) => BrowserAnswer>('managed-browser:set-zoom', 2),
-  /** What the person types next is for the page inside. */
-  focus: asks<(id: string) => BrowserAnswer>('managed-browser:focus', 1),
+  /** What the person types next is for the page inside, as is the last press on its picture. */
+  focus: asks<(id: string, isPressed?: boolean) => BrowserAnswer>('managed-browser:focus', 2),
   /** What it shows now, as a JPEG file. */
   picture: asks<(id: string) => BrowserAnswer<{ readonly data: Uint8Array<ArrayBuffer> }>>(
     'managed-browser:picture',

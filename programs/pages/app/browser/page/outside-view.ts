@@ -55,6 +55,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
   /** By how much the person has this page larger than all around it. */
   let size = 1;
   let wantsKeyboard = false;
+  let isPressed = false;
   let stopHearing = () => {};
 
   const become = (change: Partial<PageState>) => page.become({ ...page.now(), ...change });
@@ -92,16 +93,17 @@ export function openOutsideView(ports: OutsideViewPorts) {
     become({ failure: isFull ? 'tooMany' : isElsewhere ? 'documentElsewhere' : 'failed' });
   }
 
-  /** What the person types next is for the page, as soon as it can be seen. */
-  function focus() {
+  /** What the person types next is for the page, as soon as it can be seen; so is a press on its picture. */
+  function focus(onPicture = false) {
     wantsKeyboard = page.now().address !== '';
+    isPressed = onPicture;
     giveKeyboard();
   }
 
   function giveKeyboard() {
     if (!wantsKeyboard || !isAwake || !isLaid) return;
     wantsKeyboard = false;
-    order(browser.focus(id));
+    order(browser.focus(id, isPressed));
   }
 
   function drawAsLarge() {

@@ -87,8 +87,7 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
   useLayoutEffect(() => {
     const hasGone = last.current !== address;
     last.current = address;
-    // Whoever clicks in a page from outside leaves the field as it was, but not the keyboard there.
-    const isTyping = document.hasFocus() && document.activeElement === field.current;
+    const isTyping = document.activeElement === field.current;
     if (hasGone && typed !== null && !isTyping) view.type(null);
   }, [address]);
   useLayoutEffect(() => {
@@ -126,7 +125,8 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
         aria-label={texts.address}
         placeholder={texts.address}
         value={shown}
-        onFocus={({ currentTarget }) => currentTarget.select()}
+        // Also when the window comes back to somebody who had typed half of one.
+        onFocus={({ currentTarget }) => typed === null && currentTarget.select()}
         // The engine goes back to the beginning first.
         onBlur={() => requestAnimationFrame(showSite)}
         onInput={({ currentTarget }) => view.type(currentTarget.value)}
