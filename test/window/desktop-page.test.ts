@@ -233,7 +233,7 @@ test('what was on its way when the page went is told by the next one', async () 
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   // It waits beside what the person goes on with, until they want to see it.
   await press('.notice button');
-  await expect.poll(rows).toMatch(/Film.mkv.*\s+Adding was interrupted/);
+  await expect.poll(rows).toMatch(/Film.mkv.*\s+Adding is not complete/);
   workspace.state.isAway = false;
   await expect.poll(() => read('document.querySelector(".note textarea")?.value')).toBe('Not yet');
   expect(await read('document.querySelector("nav [aria-current=true]").title')).toBe('Files');

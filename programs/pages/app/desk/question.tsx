@@ -138,7 +138,8 @@ export function Modal({ title, dismiss, isLight = false, children }: ModalProps)
         event.preventDefault();
         dismiss();
       }}
-      onPointerDown={press => isLight && isBeside(press) && dismiss()}
+      // Where the press begins, what lies below would take the rest of it.
+      onPointerUp={press => isLight && isBeside(press) && dismiss()}
     >
       <h2 id={heading}>{title}</h2>
       {children}

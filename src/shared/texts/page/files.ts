@@ -83,11 +83,11 @@ export const FILES_TEXTS = {
     'This could not be added: {names}',
     'تعذّرت إضافة: {names}',
   ),
-  /** It was interrupted, or the file could not be read. */
+  /** Also of what had failed for a reason of its own, which was told before. */
   addingBrokeOff: p(
-    'ההוספה נקטעה. צריך להוסיף שוב.',
-    'Adding was interrupted. Please add again.',
-    'انقطعت الإضافة. أضف مرة أخرى.',
+    'ההוספה לא הושלמה. צריך להוסיף שוב.',
+    'Adding is not complete. Please add again.',
+    'لم تكتمل الإضافة. أضف مرة أخرى.',
   ),
   recordingBrokeOffSeen: p('אישור', 'OK', 'موافق'),
   recordingBrokeOff: p('ההקלטה נקטעה.', 'The recording was interrupted.', 'انقطع التسجيل.'),
@@ -162,9 +162,9 @@ export const FILES_TEXTS = {
   ),
   copyStopped: p('ההעתקה נעצרה.', 'Copying was stopped.', 'أُوقف النسخ.'),
   copyBrokeOff: p(
-    'ההעתקה נקטעה. אפשר לנסות שוב.',
-    'Copying was interrupted. Please try again.',
-    'انقطع النسخ. حاول مرة أخرى.',
+    'ההעתקה לא הושלמה. אפשר לנסות שוב.',
+    'The copy is not complete. Please try again.',
+    'لم يكتمل النسخ. حاول مرة أخرى.',
   ),
   notWritten: p(
     'לא הצלחנו לכתוב את הקבצים לדיסק.',

@@ -128,9 +128,9 @@ export const START_TEXTS = {
     'يبقى رمز PIN ومفتاح الاسترداد كما كانا قبل الاستعادة.',
   ),
   restoredElsewhere: p(
-    'אם דואר או ענן היו מחוברים, צריך לחבר אותם שוב במחשב הזה.',
-    'If mail or cloud was connected, it needs to be connected again on this computer.',
-    'إذا كان البريد أو السحابة مربوطًا، فيجب ربطه من جديد على هذا الحاسوب.',
+    'במחשב הזה צריך לחבר שוב דואר וענן, אם היו מחוברים, ולבחור שוב מתי Kelvora ננעלת מעצמה.',
+    'On this computer, connect mail and cloud again if they were connected, and choose again when Kelvora locks by itself.',
+    'على هذا الحاسوب اربط البريد والسحابة من جديد إن كانا مربوطين، واختر من جديد متى يُقفل Kelvora تلقائيًا.',
   ),
   damagedFiles: p(
     'קבצים פגומים: {n}. ייתכן שבגיבוי קודם הם עדיין שלמים.',
