@@ -6,7 +6,9 @@ const read = (name: string) =>
   nameInText(name)
     .replace(/\u2066/g, '<')
     .replace(/\u2067/g, '>')
-    .replace(/\u2069/g, '|');
+    .replace(/\u2069/g, '|')
+    // No line ends there.
+    .replace(/-\u2060/g, '-');
 
 it.each([
   ['הקלטה 2027-01-01 05.31.webm', '>הקלטה <2027-01-01 05.31|.<webm||'],

@@ -7,7 +7,7 @@ import { tell } from '../desk/notices.tsx';
 import { onwards } from '../desk/onwards.ts';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { SIGNS, Tool } from '../desk/tool.tsx';
-import { printFrame, printPicture, printText } from '../paper/printed.tsx';
+import { printFrame, printPicture, printTable, printText } from '../paper/printed.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
@@ -18,7 +18,7 @@ import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
 import { ShownPicture } from './shown-picture.tsx';
 import { shownText } from './shown-text.ts';
-import { copyPlainly, isTable, tableRows, withFieldsApart } from './table-text.tsx';
+import { isTable, MOST_ROWS, rowsOf, TableRows } from './table-text.tsx';
 
 interface FileViewerProps {
   readonly file: KeptFile;
@@ -118,7 +118,11 @@ function printShown(viewer: HTMLElement | null) {
   const shown = viewer?.querySelector('img, iframe, pre');
   if (shown instanceof HTMLImageElement) printPicture(shown.src);
   if (shown instanceof HTMLIFrameElement) printFrame(shown);
-  if (shown instanceof HTMLPreElement) printText(shown.textContent);
+  if (!(shown instanceof HTMLPreElement)) return;
+  if (shown.querySelector('table') === null) return printText(shown.textContent);
+  // What is said below it belongs on paper too.
+  const rows = [...shown.querySelectorAll('tr, p')];
+  printTable(rows.map(row => [...row.childNodes].map(({ textContent }) => textContent ?? '')));
 }
 
 function isLong(target: EventTarget | null): boolean {
@@ -192,15 +196,16 @@ const isHeardAlone = ({ videoWidth }: HTMLVideoElement, { name }: KeptFile) =>
   videoWidth === 0 && !/\.webm$/i.test(name);
 
 function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {
-  const [text, setText] = useState<string>();
+  const [shown, setShown] = useState<ComponentChildren>();
   const [isWhole, setWhole] = useState(true);
   useEffect(() => {
     files.readPart(file.id).then(
       beginning => {
         const read = shownText(beginning, language);
         if (!read?.trim()) return sayInstead(read === null ? texts.notShown : texts.emptyFile);
-        setText(isTable(file.name) ? withFieldsApart(read) : read);
-        setWhole(beginning.length >= file.size);
+        const rows = isTable(file.name) ? rowsOf(read) : [];
+        setShown(rows.length > 0 ? <TableRows rows={rows} /> : read);
+        setWhole(beginning.length >= file.size && rows.length < MOST_ROWS);
       },
       () => sayInstead(texts.notShown),
     );
@@ -209,13 +214,12 @@ function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {
   // Whoever has just opened it goes through it by the keyboard at once.
   useLayoutEffect(() => {
     if (document.activeElement === reader.current?.parentElement) reader.current?.focus();
-  }, [text]);
-  if (text === undefined) return null;
-  const copying = isTable(file.name) && { onCopy: copyPlainly };
+  }, [shown]);
+  if (shown === undefined) return null;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can move it
-    <pre ref={reader} {...ownDirection(text)} {...copying} tabIndex={0}>
-      {isTable(file.name) ? tableRows(text) : text}
+    <pre ref={reader} {...(typeof shown === 'string' && ownDirection(shown))} tabIndex={0}>
+      {shown}
       {!isWhole && <p dir="auto">{texts.onlyBeginning}</p>}
     </pre>
   );

@@ -1,33 +1,34 @@
-import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
-import { FIELD } from '../typing/lines-side.ts';
+import { parse } from 'papaparse';
+import type { ComponentChildren } from 'preact';
+import { beginsFromRight } from '../typing/lines-side.ts';
+
+type Rows = readonly (readonly string[])[];
+
+/** The engine lays out more only after seconds. */
+export const MOST_ROWS = 5_000;
 
 export const isTable = (name: string) => /\.[ct]sv$/i.test(name);
 
-const SEPARATORS = ['\t', ';', ','];
+export const rowsOf = (text: string): Rows =>
+  parse<string[]>(text, { preview: MOST_ROWS, skipEmptyLines: true }).data;
 
-const END = '\u2069';
-/** 350 and 63 with a comma between them alone would read 63,350 from the left. */
-const GAP = '\u2002';
-
-/** Else the numbers of a table run into each other in a line with Hebrew or Arabic. */
-export function withFieldsApart(text: string): string {
-  const [first = ''] = text.split('\n', 1);
-  const separator = SEPARATORS.find(sign => first.includes(sign)) ?? ',';
-  const field = `"(?:[^"\n]|"")*"(?=${separator}|\r?$)|[^${separator}\r\n]+`;
-  const fields = new RegExp(`(?<=^|${separator})(?:${field})`, 'gm');
-  const apart = text.replace(fields, `${FIELD}$&${END}`);
-  if (separator === '\t') return apart;
-  // Where it is copied to, a quotation mark has to stand at the field's beginning.
-  return apart.replace(new RegExp(`${END}${separator}(?!${FIELD}")`, 'g'), `$&${GAP}`);
+interface TableRowsProps {
+  readonly rows: Rows;
+  readonly drawn?: (field: string) => ComponentChildren;
 }
 
-/** Each by itself: for many marks in one text the engine takes minutes. */
-export const tableRows = (text: string) =>
-  text.split('\n').map((row, at) => <div key={at}>{`${row}\n`}</div>);
-
-/** Another program would take no number that has a mark beside it. */
-export function copyPlainly(event: ClipboardEvent) {
-  event.preventDefault();
-  const chosen = String(getSelection()).replaceAll(GAP, ' ');
-  event.clipboardData?.setData('text/plain', withoutDirectionMarks(chosen));
+export function TableRows({ rows, drawn = field => field }: TableRowsProps) {
+  return (
+    <table dir={beginsFromRight(rows.flat().join(' ')) ? 'rtl' : 'ltr'}>
+      <tbody>
+        {rows.map((fields, row) => (
+          <tr key={row}>
+            {fields.map((field, column) => (
+              <td key={column}>{drawn(field)}</td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
 }

@@ -1,4 +1,5 @@
 import { tell } from '../desk/notices.tsx';
+import { TableRows } from '../files/table-text.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
 import { shownValue } from '../shown-value.ts';
 import { ownDirection } from '../typing/lines-side.ts';
@@ -7,12 +8,21 @@ import { texts } from '../words.ts';
 import { type Run, runOf } from './runs.ts';
 
 const NOTHING = { text: '' };
-const printed = shownValue<{ readonly text: string } | { readonly picture: string }>(NOTHING);
+type OnSheets =
+  | { readonly text: string }
+  | { readonly picture: string }
+  | { readonly rows: readonly (readonly string[])[] };
+const printed = shownValue<OnSheets>(NOTHING);
 
 /** The person still chooses a printer: the text stays until something else is printed. */
 export function printText(text: string): void {
   if (text.trim() === '') return;
   printed.become({ text });
+  printPage();
+}
+
+export function printTable(rows: readonly (readonly string[])[]): void {
+  printed.become({ rows });
   printPage();
 }
 
@@ -38,6 +48,12 @@ export function Printed() {
   useChanges(printed.onChange);
   const now = printed.now();
   if (now === NOTHING) return null;
+  if ('rows' in now)
+    return (
+      <div class="printed" aria-hidden="true">
+        <TableRows rows={now.rows} drawn={field => <OnPaper {...runOf(field, {})} />} />
+      </div>
+    );
   const direction = ownDirection('text' in now ? now.text : '');
   return (
     <div class="printed" style={direction.style} aria-hidden="true">

@@ -20,8 +20,8 @@ const ALIKE = /^(?:\p{L}(?:.*[\p{L}\d])?|\d+(?:[-.,:/]\d+)*)?$/u;
 /** A paragraph, or a line that is set in, as code is: from the right nobody reads it with ease. */
 const PASSAGE = /^(?=\t| {2}|(?:\S+ ){12}).*\p{L}/u;
 
-/** Before each field of a table. */
-export const FIELD = '\u2068';
+/** By its first letter. */
+export const beginsFromRight = (text: string) => RIGHT_TO_LEFT.test(/\p{L}/u.exec(text)?.[0] ?? '');
 
 /**
  * For a text in any language. An empty one begins as its page does. What begins in Hebrew or Arabic goes
@@ -30,11 +30,8 @@ export const FIELD = '\u2068';
  */
 export function ownDirection(text: string) {
   if (text === '') return {};
-  const [first = ''] = /\p{L}/u.exec(text) ?? [];
-  // Its columns stand one below the other, whatever is in them.
-  if (text.startsWith(FIELD)) return { dir: RIGHT_TO_LEFT.test(first) ? 'rtl' : 'ltr' } as const;
   const others = text.split('\n').filter(line => !RIGHT_TO_LEFT.test(line));
-  const isFromRight = RIGHT_TO_LEFT.test(first) && !others.some(line => PASSAGE.test(line));
+  const isFromRight = beginsFromRight(text) && !others.some(line => PASSAGE.test(line));
   const isAlike = others.every(line => ALIKE.test(line.trim()));
   return {
     dir: isFromRight && isAlike ? ('rtl' as const) : ('auto' as const),
