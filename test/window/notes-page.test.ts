@@ -187,8 +187,17 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
   xdotool('type', 'note');
   const found = () => page.value("document.querySelectorAll('.finding li').length");
   await expect.poll(found).toBe(20);
+  // Who marks the words may let go beside the sheet.
+  const [x = 0, y = 0] = (await page.value(`(({ left, width, top, height }) =>
+    [left + width / 2, top + height / 2].map(Math.round))(
+      document.activeElement.getBoundingClientRect())`)) as number[];
+  const { x: left, y: above } = window.bounds();
+  const drag = ['mousedown', 1, 'mousemove', left + 5, above + y, 'mouseup', 1];
+  xdotool('mousemove', left + x, above + y, ...drag);
+  xdotool('type', 'note');
+  await expect.poll(() => page.value('document.activeElement.value')).toBe('note');
   // What is behind it can be used at once.
-  xdotool('key', 'Escape');
+  xdotool('mousemove', left + 5, above + y, 'click', 1);
   await expect.poll(() => page.value("document.querySelector('dialog')")).toBeNull();
   xdotool('key', 'ctrl+f');
   await expect.poll(() => page.value('document.activeElement.type')).toBe('search');

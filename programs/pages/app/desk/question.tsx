@@ -138,8 +138,11 @@ export function Modal({ title, dismiss, isLight = false, children }: ModalProps)
         event.preventDefault();
         dismiss();
       }}
-      // Where the press begins, what lies below would take the rest of it.
-      onPointerUp={press => isLight && isBeside(press) && dismiss()}
+      // Only as the press ends: what lies below would take the rest of it.
+      onPointerDown={press => {
+        if (!isLight || !isBeside(press)) return;
+        press.currentTarget.addEventListener('pointerup', dismiss, { once: true });
+      }}
     >
       <h2 id={heading}>{title}</h2>
       {children}
