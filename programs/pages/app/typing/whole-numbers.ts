@@ -1,6 +1,11 @@
+const TELEPHONE = /(?<![\d:.,/-])0\d{1,2}(?:-\d{3,})+(?![:.,/-]?\d)/g;
+
 /** Else a line could end within a date or a telephone number. */
 export const unbroken = (text: string) => text.replace(/(?<=\d)-(?=\d)/g, '-\u2060');
 
-/** Only to be shown: in an Arabic text the parts of a telephone number would change places. */
+/**
+ * Only to be shown: in an Arabic text the parts of a telephone number would change places. Hours and days
+ * run from right to left there, as people read them.
+ */
 export const withWholeNumbers = (text: string) =>
-  text.replace(/\d+(?:-\d+)+/g, number => `\u2066${unbroken(number)}\u2069`);
+  unbroken(text.replace(TELEPHONE, '\u2066$&\u2069'));
