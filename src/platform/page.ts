@@ -162,9 +162,8 @@ export function openPage(
       requireAlive();
       say(sentTexts(channel, values));
     },
-    focus: () => order('page.focus', {}),
-    /** Where the person has just pressed its window, they meant this page. */
-    press: () => order('page.press', {}),
+    /** `pressed`: where the person has just pressed its window, they meant this page. */
+    focus: ({ pressed = false } = {}) => order('page.focus', { pressed }),
     /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
     correct: (word: string) => order('page.correct', { word }),
     zoom: () => state.zoom,

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { safely } from '../../src/shared/guarded.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
 import { realViews } from './real-views.ts';
 
 const { site, open, ask, main, views, touched, xdotool } = await realViews();
@@ -149,6 +150,13 @@ test('a page gets one file unasked, and the others once the person says so', asy
   await touched(150, 150, view);
   await load(4);
   await expect.poll(() => ends).toEqual(['completed']);
+  // It may have asked unseen: who presses its picture where the yes lies has not said so.
+  await wait(systemClock, 600);
+  await ask('setVisible', 'a', false);
+  const { x, y } = main().bounds();
+  xdotool('mousemove', x + 250, y + 215, 'click', 1);
+  await ask('setVisible', 'a', true);
+  await ask('focus', 'a', true);
   await answered('Escape', 2);
   expect(new Set(ends.splice(0).slice(1))).toEqual(new Set(['cancelled']));
 

@@ -133,8 +133,7 @@ export interface Operations {
   }): Done;
   /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
   'page.correct'(args: { page: number; word: string }): Done;
-  'page.focus'(args: { page: number }): Done;
-  'page.press'(args: { page: number }): Done;
+  'page.focus'(args: { page: number; pressed: boolean }): Done;
   /** Told as `page.gone`. */
   'page.end-process'(args: { page: number }): Done;
   /** Answers `page.permission`. */

@@ -176,7 +176,10 @@ test('a document whose window goes at a lock comes back with the workspace, as i
     // Not below the workspace, which may fill the screen.
     const isBrought = { window: desktop.windows.ofPage(page)?.id, action: 'focus' };
     expect(host.asked('window.do').at(-1)).toMatchObject(isBrought);
-    expect([host.asked('page.focus').at(-1), page.isMuted()]).toEqual([{ page: page.id }, false]);
+    expect([host.asked('page.focus').at(-1), page.isMuted()]).toEqual([
+      { page: page.id, pressed: false },
+      false,
+    ]);
     // Then it stays where the person puts it, whatever else comes up.
     workspace.hide();
     workspace.show();

@@ -90,11 +90,10 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
   }
 
   /** A press that needs no keyboard, as on the window's frame, has taken it from the page inside. */
-  function hearClick({ target, isTrusted }: MouseEvent) {
-    const { activeElement: last, body } = document;
-    const isUsed = last !== body && target instanceof Node && last?.contains(target);
+  function hearClick({ target }: MouseEvent) {
+    const isUsed = target instanceof Element && target.closest(':focus') !== null;
     // It may lead to another room.
-    if (isTrusted && !isUsed) systemClock.after(0, giveBack);
+    if (!isUsed) systemClock.after(0, giveBack);
   }
   function giveBack() {
     const isTyping = document.activeElement instanceof HTMLInputElement;

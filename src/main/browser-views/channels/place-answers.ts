@@ -51,8 +51,7 @@ export function placeAnswers({
     }, 'Invalid zoom'),
     focus: own(({ visible, view }, isPressed) => {
       if (!visible) return refuse('Invalid view');
-      view.page.focus();
-      if (isPressed === true) view.page.press();
+      view.page.focus({ pressed: isPressed === true });
       return SUCCESS;
     }),
   };

@@ -181,13 +181,8 @@ def correct(page, word):
 
 
 @operation("page.focus")
-def focus(page):
-    pages[page].view.take_keyboard()
-
-
-@operation("page.press")
-def press(page):
-    pages[page].view.press()
+def focus(page, pressed):
+    pages[page].view.take_keyboard(pressed)
 
 
 @operation("page.end-process")

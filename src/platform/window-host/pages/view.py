@@ -183,12 +183,14 @@ class View(QtWebEngineWidgets.QWebEngineView):
         if window is self or window.filled_by is not self:
             self.setGeometry(bounds)
 
-    def take_keyboard(self):
-        """For the page, or for what is asked above it."""
+    def take_keyboard(self, pressed=False):
+        """For the page, or for what is asked above it, which nobody answers by a press on the page."""
         asked = [other for other in self.findChildren(AbovePage) if not other.isHidden()]
         (asked[-1].first if asked else self).setFocus()
+        if pressed and not asked:
+            self._press()
 
-    def press(self):
+    def _press(self):
         """As the person has pressed the window there, before the view was in its place."""
         place = self.window().pressed_at
         part = self.childAt(self.mapFromGlobal(place)) or self
