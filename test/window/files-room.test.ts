@@ -215,6 +215,17 @@ test('an old Hebrew text is read, though the newest engine ends a page that asks
   await expect.poll(reached).toBe('old.txt');
 });
 
+test('a wide table begins with its first column, and ends no line within a telephone number', async () => {
+  const table = `שם,טלפון${',סכום'.repeat(40)}\nדנה,03-6123456${',5400'.repeat(40)}`;
+  workspace.keep(MANY + 2, 'table.csv', table);
+  await openFound('table');
+  const heights = 'new Set([...document.querySelectorAll("td")].map(td => td.clientHeight)).size';
+  await expect.poll(() => read(heights)).toBe(1);
+  const first = 'document.querySelector("td").getBoundingClientRect().right';
+  expect(await read(`${first} > 0 && ${first} <= innerWidth`)).toBe(true);
+  xdotool('key', 'Escape');
+});
+
 test('a letter that cannot be shown cannot be printed either', async () => {
   const tools = () => read('document.querySelector(".file-viewer .tools").innerText');
   await openFound('File 4999');

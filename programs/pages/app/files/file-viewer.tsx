@@ -7,7 +7,7 @@ import { tell } from '../desk/notices.tsx';
 import { onwards } from '../desk/onwards.ts';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { SIGNS, Tool } from '../desk/tool.tsx';
-import { printFrame, printPicture, printTable, printText } from '../paper/printed.tsx';
+import { print, printFrame, printText } from '../paper/printed.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
@@ -18,7 +18,7 @@ import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
 import { ShownPicture } from './shown-picture.tsx';
 import { shownText } from './shown-text.ts';
-import { isTable, MOST_ROWS, rowsOf, TableRows } from './table-text.tsx';
+import { firstRows, isTable, rowsOf, TableRows } from './table-text.tsx';
 
 interface FileViewerProps {
   readonly file: KeptFile;
@@ -116,13 +116,13 @@ export function FileViewer({
 
 function printShown(viewer: HTMLElement | null) {
   const shown = viewer?.querySelector('img, iframe, pre');
-  if (shown instanceof HTMLImageElement) printPicture(shown.src);
+  if (shown instanceof HTMLImageElement) print({ picture: shown.src });
   if (shown instanceof HTMLIFrameElement) printFrame(shown);
   if (!(shown instanceof HTMLPreElement)) return;
   if (shown.querySelector('table') === null) return printText(shown.textContent);
   // What is said below it belongs on paper too.
   const rows = [...shown.querySelectorAll('tr, p')];
-  printTable(rows.map(row => [...row.childNodes].map(({ textContent }) => textContent ?? '')));
+  print({ rows: rows.map(row => [...row.childNodes].map(({ textContent }) => textContent ?? '')) });
 }
 
 function isLong(target: EventTarget | null): boolean {
@@ -204,8 +204,9 @@ function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {
         const read = shownText(beginning, language);
         if (!read?.trim()) return sayInstead(read === null ? texts.notShown : texts.emptyFile);
         const rows = isTable(file.name) ? rowsOf(read) : [];
-        setShown(rows.length > 0 ? <TableRows rows={rows} /> : read);
-        setWhole(beginning.length >= file.size && rows.length < MOST_ROWS);
+        const first = firstRows(rows);
+        setShown(first.length > 0 ? <TableRows rows={first} /> : read);
+        setWhole(beginning.length >= file.size && first.length === rows.length);
       },
       () => sayInstead(texts.notShown),
     );
@@ -216,9 +217,10 @@ function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {
     if (document.activeElement === reader.current?.parentElement) reader.current?.focus();
   }, [shown]);
   if (shown === undefined) return null;
+  const direction = typeof shown === 'string' ? ownDirection(shown) : ({ dir: 'auto' } as const);
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can move it
-    <pre ref={reader} {...(typeof shown === 'string' && ownDirection(shown))} tabIndex={0}>
+    <pre ref={reader} {...direction} tabIndex={0}>
       {shown}
       {!isWhole && <p dir="auto">{texts.onlyBeginning}</p>}
     </pre>

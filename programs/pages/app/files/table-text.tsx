@@ -1,34 +1,38 @@
 import { parse } from 'papaparse';
 import type { ComponentChildren } from 'preact';
-import { beginsFromRight } from '../typing/lines-side.ts';
 
 type Rows = readonly (readonly string[])[];
 
-/** The engine lays out more only after seconds. */
-export const MOST_ROWS = 5_000;
-
 export const isTable = (name: string) => /\.[ct]sv$/i.test(name);
 
-export const rowsOf = (text: string): Rows =>
-  parse<string[]>(text, { preview: MOST_ROWS, skipEmptyLines: true }).data;
+export const rowsOf = (text: string): Rows => parse<string[]>(text, { skipEmptyLines: true }).data;
+
+/** The engine lays out more only after seconds. */
+const MOST_FIELDS = 30_000;
+
+export const firstRows = (rows: Rows): Rows =>
+  rows.slice(0, Math.ceil((rows.length * MOST_FIELDS) / rows.flat().length));
+
+/** Telephone numbers, dates and names have no more letters, and stay in one line. */
+const SHORT = 20;
 
 interface TableRowsProps {
   readonly rows: Rows;
   readonly drawn?: (field: string) => ComponentChildren;
 }
 
-export function TableRows({ rows, drawn = field => field }: TableRowsProps) {
-  return (
-    <table dir={beginsFromRight(rows.flat().join(' ')) ? 'rtl' : 'ltr'}>
-      <tbody>
-        {rows.map((fields, row) => (
-          <tr key={row}>
-            {fields.map((field, column) => (
-              <td key={column}>{drawn(field)}</td>
-            ))}
-          </tr>
-        ))}
-      </tbody>
-    </table>
-  );
-}
+export const TableRows = ({ rows, drawn = field => field }: TableRowsProps) => (
+  <table>
+    <tbody>
+      {rows.map((fields, row) => (
+        <tr key={row}>
+          {fields.map((field, column) => (
+            <td key={column} class={field.length > SHORT ? '' : 'short'}>
+              {drawn(field)}
+            </td>
+          ))}
+        </tr>
+      ))}
+    </tbody>
+  </table>
+);

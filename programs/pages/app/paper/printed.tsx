@@ -2,7 +2,7 @@ import { tell } from '../desk/notices.tsx';
 import { TableRows } from '../files/table-text.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
 import { shownValue } from '../shown-value.ts';
-import { ownDirection } from '../typing/lines-side.ts';
+import { beginsFromRight, ownDirection } from '../typing/lines-side.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { type Run, runOf } from './runs.ts';
@@ -14,33 +14,21 @@ type OnSheets =
   | { readonly rows: readonly (readonly string[])[] };
 const printed = shownValue<OnSheets>(NOTHING);
 
-/** The person still chooses a printer: the text stays until something else is printed. */
+/** The person still chooses a printer: it stays until something else is printed. */
+export function print(onSheets: OnSheets): void {
+  printed.become(onSheets);
+  // Of the workspace's own window alone.
+  if (isMainWindow) kelvora?.printDocument().catch(() => tell(texts.notDone));
+}
+
 export function printText(text: string): void {
-  if (text.trim() === '') return;
-  printed.become({ text });
-  printPage();
-}
-
-export function printTable(rows: readonly (readonly string[])[]): void {
-  printed.become({ rows });
-  printPage();
-}
-
-export function printPicture(address: string): void {
-  printed.become({ picture: address });
-  printPage();
+  if (text.trim() !== '') print({ text });
 }
 
 /** The program prints the file in a frame that has the keyboard in place of the page around it. */
 export function printFrame(frame: HTMLIFrameElement): void {
   frame.focus();
-  printed.become(NOTHING);
-  printPage();
-}
-
-/** Of the workspace's own window alone. */
-function printPage() {
-  if (isMainWindow) kelvora?.printDocument().catch(() => tell(texts.notDone));
+  print(NOTHING);
 }
 
 /** Seen on paper alone, in place of all that follows it on the page. */
@@ -50,7 +38,11 @@ export function Printed() {
   if (now === NOTHING) return null;
   if ('rows' in now)
     return (
-      <div class="printed" aria-hidden="true">
+      <div
+        class="printed"
+        dir={beginsFromRight(now.rows.flat().join(' ')) ? 'rtl' : 'ltr'}
+        aria-hidden="true"
+      >
         <TableRows rows={now.rows} drawn={field => <OnPaper {...runOf(field, {})} />} />
       </div>
     );
