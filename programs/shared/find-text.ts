@@ -61,18 +61,26 @@ export function bestOf<Item extends { readonly text: string }>(
 function ranked(words: string): (text: string) => number | null {
   const wanted = plain(words)
     .split(/\s+/)
-    .filter(word => word !== '')
-    .map(word => word.replace(ARTICLE, ''));
-  const beginning = wanted.join(' ');
+    .filter(word => word !== '');
+  const isIn = wanted.map(within);
+  const beginning = wanted.map(word => word.replace(ARTICLE, '')).join(' ');
   const parts = beginning.match(/[\p{L}\p{N}]+/gu) ?? [];
   const ways = [String.raw`(?![\p{L}\p{N}])`, ''].map(end =>
     parts.map(word => new RegExp(String.raw`(?<![\p{L}\p{N}])(?:ال)?${word}${end}`, 'u')),
   );
   return text => {
     const found = plain(text);
-    if (wanted.length === 0 || !wanted.every(word => found.includes(word))) return null;
+    if (wanted.length === 0 || !isIn.every(is => is(found))) return null;
     const way = ways.findIndex(each => each.every(word => word.test(found)));
     if (way < 0) return 4;
     return (found.replace(ARTICLE, '').startsWith(beginning) ? 0 : 2) + way;
   };
+}
+
+/** Without its article, the end of another word would pass for it; other short words stand there too. */
+function within(word: string): (text: string) => boolean {
+  const [, bare] = /^ال(\p{L}{3,})$/u.exec(word) ?? [];
+  if (bare === undefined) return text => text.includes(word);
+  const joined = new RegExp(String.raw`(?<!\p{L})[اوفبلك]{0,3}${bare}`, 'u');
+  return text => joined.test(text);
 }
