@@ -5,4 +5,4 @@ export const firstLines = (text: string): readonly string[] =>
   text
     .trim()
     .split(/\s*\n\s*/, 2)
-    .map(line => withWholeNumbers(line.replace(/^(.{40}\S{0,20}).+/, '$1…')));
+    .map(line => withWholeNumbers(line.replace(/^(.{40}\S{0,20}).+/u, '$1…')));

@@ -86,7 +86,10 @@ class KeyFilter(QtCore.QObject):
                 QtCore.QTimer.singleShot(0, lambda: focus_anew(part))
         if kind == Type.InputMethod:
             was_composing, self.composing = self.composing, event.preeditString() != ""
-            return not was_composing and bool(event.commitString()) and is_command()
+            # X11 writes the two letters of an Arabic key even with Ctrl held, over all that is marked.
+            is_typed = bool(event.commitString()) and not was_composing
+            held = QtGui.QGuiApplication.keyboardModifiers()
+            return sys.platform == "linux" and is_typed and is_chord(held)
         return False
 
     def keeps(self, event):
@@ -99,10 +102,8 @@ class KeyFilter(QtCore.QObject):
         return True
 
 
-def is_command():
-    """X11 writes the two letters of an Arabic key even with Ctrl held, over all that is marked."""
-    held = QtGui.QGuiApplication.keyboardModifiers()
-    return sys.platform == "linux" and bool(held & (CONTROL | META | Modifier.AltModifier))
+def is_chord(held):
+    return bool(held & (CONTROL | META | Modifier.AltModifier))
 
 
 def focus_anew(part):
@@ -121,8 +122,7 @@ def tell_unused(page, event):
 def press_of(event):
     """None for plain writing, and for a key that does nothing by itself."""
     key, held = key_of(event), event.modifiers()
-    is_chord = bool(held & (CONTROL | META | Modifier.AltModifier))
-    if key is None or (not is_chord and (len(key) == 1 or key in WRITING)):
+    if key is None or (not is_chord(held) and (len(key) == 1 or key in WRITING)):
         return None
     return {
         "key": key,
