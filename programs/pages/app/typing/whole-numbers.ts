@@ -1,4 +1,4 @@
-const TELEPHONE = /(?<![\d:.,/-])0\d{1,2}(?:-\d{3,})+(?![:.,/-]?\d)/g;
+const TELEPHONE = /(?<![\d:.,/-])(?:\+\d|\(?0\d)(?:[ ()-]{0,2}\d){7,12}(?![:.,/-]?\d)/g;
 
 /** Else a line could end within a date or a telephone number. */
 export const unbroken = (text: string) => text.replace(/(?<=\d)-(?=\d)/g, '-\u2060');
