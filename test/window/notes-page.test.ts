@@ -342,6 +342,12 @@ test('whoever tabbed back to a note and looks into another room writes on in the
   await expect.poll(written).toBe(-1);
   await choose('Notes');
   await expect.poll(written).toBe(0);
+  // So does who presses the bar by which the window is moved.
+  const { x, y, width } = window.bounds();
+  await keyboardIn(window);
+  xdotool('mousemove', x + width / 2, y + 10, 'click', 1);
+  xdotool('type', 'on');
+  await expect.poll(focused).toMatch(/on$/);
 });
 
 test('down from the beginning of a long Hebrew line the cursor comes to that of each further one', async () => {

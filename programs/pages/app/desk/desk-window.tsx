@@ -145,7 +145,7 @@ function resized({ width, height, ...place }: Frame, x: number, y: number): Fram
   };
 }
 
-const isOnButton = (target: EventTarget | null) =>
+export const isOnButton = (target: EventTarget | null) =>
   target instanceof Element && target.closest('button') !== null;
 
 /** Follows the pointer from a press on the element until it is let go. */

@@ -11,6 +11,7 @@ import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { Act } from './acts.tsx';
 import { type Desk, ROOMS } from './desk.ts';
+import { isOnButton } from './desk-window.tsx';
 import { DRAWN } from './drawn-rooms.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { Notice } from './notices.tsx';
@@ -38,7 +39,11 @@ export function TitleBar({
   useChanges(desk.onChange);
   const front = desk.front()?.room;
   return (
-    <header class="title-bar">
+    // biome-ignore lint/a11y/noStaticElementInteractions: whoever moves the window goes on typing where they were
+    <header
+      class="title-bar"
+      onMouseDown={event => isOnButton(event.target) || event.preventDefault()}
+    >
       {kelvora && kelvoraLocal && size && tabs && (
         <WorkspaceMenu program={kelvora} local={kelvoraLocal} {...{ size, tabs, tasks }} />
       )}
