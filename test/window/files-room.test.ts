@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument, rgb } from 'pdf-lib';
@@ -215,7 +215,7 @@ test('an old Hebrew text is read, though the newest engine ends a page that asks
   await expect.poll(reached).toBe('old.txt');
 });
 
-test('a wide table begins with its first column, and ends no line within a telephone number', async () => {
+test('a wide table begins with its first column, is printed whole, and parts no telephone number', async () => {
   const table = `שם,טלפון${',סכום'.repeat(40)}\nדנה,03-6123456${',5400'.repeat(40)}`;
   workspace.keep(MANY + 2, 'table.csv', table);
   await openFound('table');
@@ -223,6 +223,17 @@ test('a wide table begins with its first column, and ends no line within a telep
   await expect.poll(() => read(heights)).toBe(1);
   const first = 'document.querySelector("td").getBoundingClientRect().right';
   expect(await read(`${first} > 0 && ${first} <= innerWidth`)).toBe(true);
+  await run(`[...document.querySelectorAll('.file-viewer .tools button')]
+    .find(({ textContent }) => textContent === 'Print').click()`);
+  const paper = await main().page.printToPdf();
+  const words = execFileSync('pdftotext', ['-layout', '-', '-'], {
+    input: paper,
+    encoding: 'utf8',
+  });
+  expect([words.match(/5400/g)?.length, words]).toEqual([
+    40,
+    expect.stringContaining('03-6123456'),
+  ]);
   xdotool('key', 'Escape');
 });
 

@@ -114,15 +114,22 @@ export function FileViewer({
   );
 }
 
+/** The engine draws no wider one small enough for a sheet. */
+const MOST_WIDTH = 1_000;
+
 function printShown(viewer: HTMLElement | null) {
   const shown = viewer?.querySelector('img, iframe, pre');
   if (shown instanceof HTMLImageElement) print({ picture: shown.src });
   if (shown instanceof HTMLIFrameElement) printFrame(shown);
   if (!(shown instanceof HTMLPreElement)) return;
-  if (shown.querySelector('table') === null) return printText(shown.textContent);
+  const table = shown.querySelector('table');
+  if (table === null) return printText(shown.textContent);
   // What is said below it belongs on paper too.
   const rows = [...shown.querySelectorAll('tr, p')];
-  print({ rows: rows.map(row => [...row.childNodes].map(({ textContent }) => textContent ?? '')) });
+  print({
+    rows: rows.map(row => [...row.childNodes].map(({ textContent }) => textContent ?? '')),
+    isWide: table.offsetWidth > MOST_WIDTH,
+  });
 }
 
 function isLong(target: EventTarget | null): boolean {

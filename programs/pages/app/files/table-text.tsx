@@ -18,11 +18,13 @@ const SHORT = 20;
 
 interface TableRowsProps {
   readonly rows: Rows;
+  /** Else it runs as what it stands in. */
+  readonly dir?: 'ltr' | 'rtl';
   readonly drawn?: (field: string) => ComponentChildren;
 }
 
-export const TableRows = ({ rows, drawn = field => field }: TableRowsProps) => (
-  <table>
+export const TableRows = ({ rows, dir, drawn = field => field }: TableRowsProps) => (
+  <table dir={dir}>
     <tbody>
       {rows.map((fields, row) => (
         <tr key={row}>

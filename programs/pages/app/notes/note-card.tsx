@@ -193,7 +193,10 @@ const FEW_LINES = 4;
 
 /** What took its time to write is gone once the workspace locks. */
 async function remove(desk: NotesDesk, { id, text }: Note) {
-  const lines = text.split('\n').map(line => Math.ceil(line.length / LINE));
+  const lines = text
+    .trim()
+    .split('\n')
+    .map(line => Math.ceil(line.length / LINE));
   const isShort = lines.reduce((sum, more) => sum + more) <= FEW_LINES;
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
   const name = firstLines(text).join(' · ');

@@ -11,7 +11,11 @@ const NOTHING = { text: '' };
 type OnSheets =
   | { readonly text: string }
   | { readonly picture: string }
-  | { readonly rows: readonly (readonly string[])[] };
+  | {
+      readonly rows: readonly (readonly string[])[];
+      /** It has more columns than a sheet has room for. */
+      readonly isWide: boolean;
+    };
 const printed = shownValue<OnSheets>(NOTHING);
 
 /** The person still chooses a printer: it stays until something else is printed. */
@@ -38,12 +42,12 @@ export function Printed() {
   if (now === NOTHING) return null;
   if ('rows' in now)
     return (
-      <div
-        class="printed"
-        dir={beginsFromRight(now.rows.flat().join(' ')) ? 'rtl' : 'ltr'}
-        aria-hidden="true"
-      >
-        <TableRows rows={now.rows} drawn={field => <OnPaper {...runOf(field, {})} />} />
+      <div class={`printed ${now.isWide ? 'wide' : ''}`} aria-hidden="true">
+        <TableRows
+          rows={now.rows}
+          dir={beginsFromRight(now.rows.flat().join(' ')) ? 'rtl' : 'ltr'}
+          drawn={field => <OnPaper {...runOf(field, {})} />}
+        />
       </div>
     );
   const direction = ownDirection('text' in now ? now.text : '');
