@@ -39,6 +39,20 @@ async function fitAnew() {
 }
 fitAnew();
 
+/** In a frame of a page it cannot fill the screen, and its menu would offer that for nothing. */
+async function offerNoShow() {
+  let bar = null;
+  while (!bar) {
+    await new Promise(next => setTimeout(next, 100));
+    bar = window.viewer?.shadowRoot.querySelector('viewer-toolbar');
+  }
+  if (!viewer.browserApi?.getStreamInfo().embedded) return;
+  const style = document.createElement('style');
+  style.textContent = '#present-button { display: none }';
+  bar.shadowRoot.append(style);
+}
+offerNoShow();
+
 const LOOK_MS = 200;
 const TOLD_MS = 10_000;
 let told = null;
