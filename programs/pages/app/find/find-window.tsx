@@ -123,6 +123,7 @@ function Finding(ports: FindPorts) {
                   ref={button => {
                     if (place === chosen) button?.scrollIntoView({ block: 'nearest' });
                   }}
+                  onPointerMove={() => setChosen(place)}
                   onClick={() => open(one)}
                 >
                   <Icon drawn={DRAWN[one.room]} size={16} />

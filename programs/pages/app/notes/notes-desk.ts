@@ -172,6 +172,8 @@ export function notesDesk({ keep, read, unkept, deleted, typing, clock }: DeskPo
     return id;
   }
 
+  const wasNeverWritten = ({ id, text }: Note) => text === '' && !typing.has(id);
+
   deleted.onChange(changed.tell);
 
   return Object.freeze({
@@ -186,7 +188,7 @@ export function notesDesk({ keep, read, unkept, deleted, typing, clock }: DeskPo
     add() {
       deleted.passOver();
       const [first] = notes;
-      if (first?.text === '' && !typing.has(first.id)) return first.id;
+      if (first && wasNeverWritten(first)) return first.id;
       const id = crypto.randomUUID();
       const changedAt = new Date(clock.now()).toISOString();
       notes = [{ id, text: '', changedAt }, ...notes];
@@ -208,7 +210,7 @@ export function notesDesk({ keep, read, unkept, deleted, typing, clock }: DeskPo
       const place = notes.findIndex(note => note.id === id);
       const note = notes[place];
       if (note === undefined) return;
-      deleted.add(note, notes[place + 1]?.id ?? null);
+      if (!wasNeverWritten(note)) deleted.add(note, notes[place + 1]?.id ?? null);
       notes = notes.filter(note => note.id !== id);
       change(id, null);
     },
