@@ -350,6 +350,14 @@ test('whoever tabbed back to a note and looks into another room writes on in the
   await expect.poll(focused).toMatch(/on$/);
 });
 
+test('an open note is closed by its cross wherever the keyboard was before', async () => {
+  await page.run("document.querySelector('textarea').focus()");
+  await expect.poll(open).not.toBeNull();
+  await page.run('document.activeElement.blur()');
+  await page.run("document.querySelector('.note.open .note-acts > :last-child').click()");
+  await expect.poll(open).toBeNull();
+});
+
 test('down from the beginning of a long Hebrew line the cursor comes to that of each further one', async () => {
   const long = 'בשנת 1881 עלו לארץ אנשי ביל"ו, והקימו את גדרה וראשון לציון. '.repeat(4);
   await page.run("document.querySelectorAll('textarea')[2].focus()");
@@ -365,4 +373,9 @@ test('down from the beginning of a long Hebrew line the cursor comes to that of 
     at = await caret();
     expect(`${long}\n`[at - 1]).toMatch(/\s/);
   }
+  await page.run(`document.execCommand('selectAll');
+    document.execCommand('insertText', false, 'שלום\\n\\nעולם');
+    document.activeElement.setSelectionRange(5, 5)`);
+  xdotool('key', 'End', 'x');
+  await expect.poll(open).toBe('שלום\nx\nעולם');
 });

@@ -1,3 +1,4 @@
+import type { TargetedKeyboardEvent } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
@@ -24,6 +25,7 @@ export interface NoteCardProps {
   /** The person has it in hand: it lies as a sheet over the others, with all its text. */
   readonly isOpen: boolean;
   readonly onOpen: () => void;
+  readonly onClose: () => void;
   /** Where in the note in hand to go on, once for each time that it was looked for. */
   readonly found: { readonly at: number } | null;
   readonly actsFor: (text: string) => readonly MenuEntry[];
@@ -44,6 +46,7 @@ export function NoteCard({
   columns,
   isOpen,
   onOpen,
+  onClose,
   found,
   actsFor,
 }: NoteCardProps) {
@@ -84,7 +87,10 @@ export function NoteCard({
     if (isFull && field.current) bringCaretIntoSight(field.current);
   }, [isFull]);
   // Whoever uses the keyboard goes on from here, and not from the room's beginning.
-  const close = () => card.current?.focus({ preventScroll: true });
+  const close = () => {
+    card.current?.focus({ preventScroll: true });
+    onClose();
+  };
   return (
     <article
       ref={card}
@@ -135,7 +141,8 @@ export function NoteCard({
             if (isWriting.current && isTab(event)) {
               event.preventDefault();
               writeGap(event.currentTarget);
-            } else if (event.key !== 'Escape') open();
+            } else if (leavesEmptyLine(event)) event.preventDefault();
+            else if (event.key !== 'Escape') open();
           }}
           onBeforeInput={event => {
             // The browser would take as much of a paste as there is room for.
@@ -178,10 +185,20 @@ function bringCaretIntoSight(field: HTMLTextAreaElement) {
   if (field.closest('.front')) field.focus();
 }
 
+type Field = HTMLTextAreaElement;
+
 const isTab = ({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   key === 'Tab' && !(shiftKey || ctrlKey || altKey || metaKey);
 
-function writeGap(field: HTMLTextAreaElement) {
+/** From there the browser goes to another line of a Hebrew or Arabic text, or to its end. */
+function leavesEmptyLine({ key, ctrlKey, metaKey, currentTarget }: TargetedKeyboardEvent<Field>) {
+  const { value, selectionStart, selectionEnd } = currentTarget;
+  const around = value.slice(Math.max(selectionStart - 1, 0), selectionEnd + 1);
+  const isEmpty = selectionStart === selectionEnd && /^\n*$/.test(around);
+  return isEmpty && (key === 'Home' || key === 'End') && !ctrlKey && !metaKey;
+}
+
+function writeGap(field: Field) {
   const typed = { inputType: 'insertText', data: '\t', bubbles: true, cancelable: true };
   // The browser sends this one only for what it typed itself, and the steps of undo begin with it.
   if (field.dispatchEvent(new InputEvent('beforeinput', typed)))

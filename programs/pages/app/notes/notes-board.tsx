@@ -67,7 +67,7 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
           ref={board}
           style={{ '--columns': columns, '--rows': Math.ceil(notes.length / columns) }}
           onFocusOut={({ currentTarget, relatedTarget }) => {
-            // Closed, or a press beside it. While the person looks something up elsewhere, it stays open.
+            // A press beside it. While the person looks something up elsewhere, it stays open.
             const isRoom = relatedTarget === currentTarget.closest('section');
             const isCard = relatedTarget instanceof Element && relatedTarget.matches('.note');
             if (isRoom || isCard) onInHand('');
@@ -86,6 +86,7 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
                   columns={columns}
                   isOpen={place === open}
                   onOpen={() => onInHand(note.id)}
+                  onClose={() => onInHand('')}
                   found={found}
                   actsFor={actsFor}
                 />
