@@ -1,7 +1,7 @@
 import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
 import { inParts } from '../../../../src/shared/file-name-room.ts';
 import { linesSide } from '../typing/lines-side.ts';
-import { unbroken } from '../typing/whole-numbers.ts';
+import { withWholeNumbers } from '../typing/whole-numbers.ts';
 
 const RIGHT_TO_LEFT = String.raw`\p{Script=Hebrew}\p{Script=Arabic}`;
 const LETTER = String.raw`(?![${RIGHT_TO_LEFT}])[\p{L}\d]`;
@@ -45,5 +45,5 @@ const END = '\u2069';
 export function nameInText(name: string): string {
   const { direction, parts } = namePartsOf(name);
   const each = parts.map((part, at) => (at % 2 === 0 ? part : `${BEGIN.ltr}${part}${END}`));
-  return unbroken(`${BEGIN[direction]}${each.join('')}${END}`);
+  return withWholeNumbers(`${BEGIN[direction]}${each.join('')}${END}`);
 }
