@@ -13,6 +13,10 @@ const HAS_SAME = new RegExp(`[${[...SAME.keys()].join('')}]`, 'g');
 /** Arabic writes "the" as the beginning of a word, and people look for both with and without it. */
 const ARTICLE = /^ال(?=\p{L}{3})/u;
 
+/** As telephones show it, however it was divided where it was written. */
+const LONG_NUMBER = /^\+?\d{7,}$/;
+const BETWEEN_DIGITS = /(?<=\d)[ .()-]+(?=\d)/g;
+
 /** Whoever sees so many places looks for more words. */
 const MOST_FOUND = 20;
 
@@ -79,6 +83,7 @@ function ranked(words: string): (text: string) => number | null {
 
 /** Without its article, the end of another word would pass for it; other short words stand there too. */
 function within(word: string): (text: string) => boolean {
+  if (LONG_NUMBER.test(word)) return text => text.replace(BETWEEN_DIGITS, '').includes(word);
   const [, bare] = /^ال(\p{L}{3,})$/u.exec(word) ?? [];
   if (bare === undefined) return text => text.includes(word);
   const joined = new RegExp(String.raw`(?<!\p{L})[اوفبلك]{0,3}${bare}`, 'u');
