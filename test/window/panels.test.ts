@@ -109,6 +109,26 @@ test('what was typed in a small window outlives it, however the window closes', 
   await keyboardIn(main(), 'document.activeElement.closest(".notes") && document.hasFocus()');
 });
 
+test('the note that was in hand in a small window is so when that closes', async () => {
+  const inHand = (page?: Page) =>
+    page?.value('document.querySelector(".note.open textarea")?.value ?? null');
+  workspace.held.set(idOf(1), 'another');
+  main().page.reload();
+  const notes = () => main().page.value('document.querySelectorAll("textarea").length');
+  await expect.poll(notes).toBe(2);
+  await press('.notes .elsewhere button');
+  await press('.notes .elsewhere .entries button:nth-of-type(2)');
+  await expect.poll(() => inHand(panel()?.page)).toBe('written at last');
+  await panel()?.page.run('document.querySelectorAll("textarea")[1].focus()');
+  await expect.poll(() => inHand(panel()?.page)).toBe('another');
+  panel()?.close();
+  await expect.poll(panel).toBeUndefined();
+  await expect.poll(() => inHand(main().page)).toBe('another');
+  workspace.held.delete(idOf(1));
+  main().page.reload();
+  await expect.poll(notes).toBe(1);
+});
+
 test('a small window asks before it leaves words behind that cannot be kept now', async () => {
   await press('.notes .elsewhere button');
   await press('.notes .elsewhere .entries button:nth-of-type(2)');

@@ -54,7 +54,7 @@ export function openRooms() {
     askCopyTickets: askTickets,
     ...connections
   } = workspace(clock, () => location.replace('/sign-in'));
-  const typing = keptTyping({ files, clock });
+  const typing = keptTyping({ files, others: new BroadcastChannel('typing'), clock });
   const notes = notesDesk({
     keep: keepNote,
     read: readNotes,

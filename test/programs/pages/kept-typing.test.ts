@@ -12,7 +12,8 @@ it('takes back in the next page what was typed in the last, for some days', asyn
     write: async (id: string, content: Blob) => void kept.set(id, content),
   };
   const nextPage = async () => {
-    const typing = keptTyping({ files, clock });
+    const others = { postMessage() {}, onmessage: null };
+    const typing = keptTyping({ files, others, clock });
     await allSettled();
     return typing;
   };
@@ -38,4 +39,30 @@ it('takes back in the next page what was typed in the last, for some days', asyn
 
   await clock.advance(4 * DAY_MS);
   expect((await nextPage()).in('b').redo('all of it')).toBeNull();
+});
+
+it('takes back in one window what was typed in another', async () => {
+  type Others = Parameters<typeof keptTyping>[0]['others'];
+  const windows: Others[] = [];
+  const files = { read: async () => null, write: async () => {} };
+  const openWindow = () => {
+    const others: Others = {
+      postMessage(data: unknown) {
+        const event = { data } as MessageEvent;
+        for (const other of windows)
+          if (other !== others) other.onmessage?.call(other as BroadcastChannel, event);
+      },
+      onmessage: null,
+    };
+    windows.push(others);
+    return keptTyping({ files, others, clock: manualClock() });
+  };
+  const [main, small] = [openWindow(), openWindow()];
+  await allSettled();
+  main.in('a').typed('', 'an offer', { isWhole: true });
+  await main.keep();
+  small.in('a').typed('an offer', 'M');
+  await small.keep();
+  expect(main.in('a').undo('M')).toMatchObject({ removed: 'M', inserted: 'an offer' });
+  expect(main.in('a').undo('an offer')).toMatchObject({ removed: 'an offer' });
 });

@@ -8,7 +8,7 @@ import { onwards } from '../desk/onwards.ts';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { SIGNS, Tool } from '../desk/tool.tsx';
 import { print, printFrame, printText } from '../paper/printed.tsx';
-import { isMainWindow, kelvora } from '../program.ts';
+import { kelvora } from '../program.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
 import { useChanges } from '../use-changes.ts';
@@ -67,7 +67,7 @@ export function FileViewer({
   useRoomKeys(viewer, { p: print });
   const { as } = shownAs(file.name);
   const isText = as === 'pdf' || as === 'text';
-  const isPrintable = isMainWindow && !instead && (isText || as === 'picture');
+  const isPrintable = !instead && (isText || as === 'picture');
   const printing = isPrintable ? [{ name: texts.print, act: print }] : [];
   const hear = (event: KeyboardEvent) => {
     // The search that has this key elsewhere knows files by their names alone.

@@ -10,7 +10,7 @@ import { Menu } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { isModalOpen } from '../desk/question.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
-import { lastWritten, useWrittenBefore } from '../desk/written.ts';
+import { lastWritten, useWrittenBefore, type Written } from '../desk/written.ts';
 import { printText } from '../paper/printed.tsx';
 import { isCommand } from '../typing/pressed.ts';
 import { useChanges } from '../use-changes.ts';
@@ -27,6 +27,9 @@ export const wantedNote = wanted('notes', record({ note: isNote, at: whole(0) })
 
 const memory = windowMemory(sessionStorage, 'note-in-hand', text(40, { least: 0 }));
 export const noteInHand = () => memory.read() ?? '';
+/** In another window they had one in hand last, or none. */
+export const takeFromElsewhere = ({ text, isClosed }: Written) =>
+  memory.write(isClosed ? '' : text);
 
 interface NotesWindowProps {
   readonly notes: NotesDesk;

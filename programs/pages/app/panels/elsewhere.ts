@@ -6,7 +6,7 @@ import type { Desk, DeskWindow, Room } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
 import { lastWritten, withWritten } from '../desk/written.ts';
 import type { NotesDesk } from '../notes/notes-desk.ts';
-import { noteInHand } from '../notes/notes-window.tsx';
+import { noteInHand, takeFromElsewhere } from '../notes/notes-window.tsx';
 import { texts } from '../words.ts';
 import { idOf, panelPath, standingAs, windowBack } from './panel-places.ts';
 import { followPins } from './pin.tsx';
@@ -54,6 +54,7 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
 
   function putBack(window: DeskWindow) {
     lastWritten.comeBack(window);
+    if (window.room === 'notes' && window.written) takeFromElsewhere(window.written);
     if (window.tabs) tabs.take(window.tabs);
     else desk.put(window);
   }

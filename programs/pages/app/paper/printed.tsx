@@ -20,9 +20,12 @@ const printed = shownValue<OnSheets>(NOTHING);
 
 /** The person still chooses a printer: it stays until something else is printed. */
 export function print(onSheets: OnSheets): void {
+  if (!isMainWindow) {
+    tell(texts.printsElsewhere);
+    return;
+  }
   printed.become(onSheets);
-  // Of the workspace's own window alone.
-  if (isMainWindow) kelvora?.printDocument().catch(() => tell(texts.notDone));
+  kelvora?.printDocument().catch(() => tell(texts.notDone));
 }
 
 export function printText(text: string): void {

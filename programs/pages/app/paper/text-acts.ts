@@ -22,7 +22,7 @@ export function textActs(text: string, files: KeptFiles): readonly MenuEntry[] {
   const print = { name: texts.print, act: () => printText(text) };
   const copy = { name: texts.copyWithLook, act: () => copyWithLook(text, program) };
   return [
-    ...(isMainWindow ? [print] : []),
+    print,
     { name: texts.pdfToFiles, act: pdf(toFiles) },
     { name: texts.pdfToComputer, act: pdf(toComputer) },
     ...(isMainWindow ? [copy] : []),

@@ -36,6 +36,11 @@ export const DESK_TEXTS = {
     'عبر صف الشاشات {count}',
   ),
   presentOn: p('הצגה לקהל על {screen}', 'Present on {screen}', 'العرض أمام الحضور على {screen}'),
+  printsElsewhere: p(
+    'אפשר להדפיס רק בחלון הראשי.',
+    'Printing works in the main window only.',
+    'الطباعة ممكنة في النافذة الرئيسية فقط.',
+  ),
   putBack: p('החזרה למקום', 'Put back', 'إعادة إلى المكان'),
   endPresentation: p('סיום ההצגה', 'End presentation', 'إنهاء العرض'),
 };
