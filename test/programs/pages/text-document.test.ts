@@ -17,6 +17,10 @@ it.each([
   expect(nameOf(text)).toBe(name);
 });
 
+it('leaves a text free that is written on elsewhere', () => {
+  expect(textDocument('نادي 3 (أ)', 'free')).toContain('<p dir="rtl">نادي 3 (أ)</p>');
+});
+
 it('makes of every text a document that can be printed', () => {
   const document = textDocument('<iframe src=x> & <link >');
   expect(document).toContain('&lt;iframe src=x> &amp; &lt;link >');

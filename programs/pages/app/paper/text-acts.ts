@@ -31,7 +31,7 @@ export function textActs(text: string, files: KeptFiles): readonly MenuEntry[] {
 
 /** Other programs take it as it looks here. */
 function copyWithLook(text: string, program: PageBridge) {
-  program.copyHTML(textDocument(text), text);
+  program.copyHTML(textDocument(text, 'free'), text);
   tell(texts.textCopied);
 }
 

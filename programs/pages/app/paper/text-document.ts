@@ -8,18 +8,21 @@ const FONTS = "'Noto Sans', 'Noto Sans Hebrew', 'Noto Sans Arabic', 'Segoe UI', 
 const MOST_NAME_CHARS = 60;
 const WHOLE_WORDS = new RegExp(String.raw`^.{1,${MOST_NAME_CHARS}}(?!\S)`, 'u');
 
-/** What a text looks like on paper; its lines run as they do where it is written. */
-export function textDocument(text: string): string {
+/**
+ * What a text looks like on paper; its lines run as they do where it is written. Only on paper that can be
+ * fixed: in another program the person writes on in it.
+ */
+export function textDocument(text: string, lines: 'fixed' | 'free' = 'fixed'): string {
   const direction = ownDirection(text);
-  const lines = text.split('\n').map(line => {
+  const rows = text.split('\n').map(line => {
     const run = runOf(line, direction);
-    return `<p dir="${run.dir}">${markup(run)}</p>`;
+    return `<p dir="${run.dir}">${lines === 'free' ? escaped(line) : markup(run)}</p>`;
   });
   return `<!doctype html><meta charset="utf-8"><title></title>
 <style>
 body { margin: 0; font: 11pt/1.5 ${FONTS}; text-align: ${direction.style?.textAlign ?? 'start'}; }
 p { min-height: 1.5em; margin: 0; overflow-wrap: anywhere; white-space: pre-wrap; }
-</style>${lines.join('')}`;
+</style>${rows.join('')}`;
 }
 
 /** The sheet says at its foot when it was made. */
