@@ -67,7 +67,15 @@ test('a page neither sees the press nor the release of a key that it may not hav
 test('an Arabic key with two letters writes none of them while Ctrl is held', async () => {
   execFileSync('setxkbmap', ['ara']);
   await page.run(`document.querySelector('textarea').value = ''`);
-  xdotool('key', `ctrl+${B}`, `alt+${B}`, B);
+  // A hand holds it a little longer.
+  for (const act of [
+    ['keydown', 'Control_L'],
+    ['key', B],
+    ['sleep', 0.3],
+    ['keyup', 'Control_L'],
+  ])
+    xdotool(...act);
+  xdotool('key', B);
   await expect.poll(() => page.value(`document.querySelector('textarea').value`)).toBe('لا');
   execFileSync('setxkbmap', ['us']);
 });

@@ -88,9 +88,8 @@ class KeyFilter(QtCore.QObject):
             was_composing, self.composing = self.composing, event.preeditString() != ""
             # X11 writes the two letters of an Arabic key even with Ctrl held, over all that is marked.
             is_typed = bool(event.commitString()) and not was_composing
-            app = QtGui.QGuiApplication
-            # The newest Qt takes note of a key only after its letters.
-            held = app.keyboardModifiers() | app.queryKeyboardModifiers()
+            # As it is now: Qt itself takes note of it with the next press that it hears of.
+            held = QtGui.QGuiApplication.queryKeyboardModifiers()
             return sys.platform == "linux" and is_typed and is_chord(held)
         return False
 
