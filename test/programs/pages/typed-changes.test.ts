@@ -74,3 +74,13 @@ it('leaves alone a text that somebody else has changed since', async () => {
   type('from another window!');
   expect([undo(), undo()]).toEqual(['from another window', null]);
 });
+
+it('tells by the caret where a line came or went between others that begin alike', () => {
+  const changes = typedChanges(manualClock());
+  const [before, after] = ['a b\n', 'a c\na b\n'];
+  changes.typed(before, after, { isWhole: true, caret: 4 });
+  expect(changes.undo(after)).toEqual({ at: 0, removed: 'a c\n', inserted: '' });
+  expect(changes.redo(before)).toEqual({ at: 0, removed: '', inserted: 'a c\n' });
+  changes.typed(after, before, { isWhole: true, caret: 0 });
+  expect(changes.undo(before)).toEqual({ at: 0, removed: '', inserted: 'a c\n' });
+});

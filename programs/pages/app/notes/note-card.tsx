@@ -147,7 +147,9 @@ export function NoteCard({
           onBeforeInput={event => {
             // The browser would take as much of a paste as there is room for.
             const isTooLong = addedLetters(event) > MAX_NOTE_LENGTH - note.text.length;
-            if (isTooLong) event.preventDefault();
+            // Nothing, or a picture, would only delete what is marked.
+            const isEmpty = event.inputType === 'insertFromPaste' && !event.data;
+            if (isTooLong || isEmpty) event.preventDefault();
             setRefused(isTooLong && note.text.length < MAX_NOTE_LENGTH);
           }}
           onInput={({ currentTarget }) => {

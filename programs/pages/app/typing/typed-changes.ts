@@ -50,8 +50,8 @@ export function typedChanges(
   return Object.freeze({
     now: (): TypedText => ({ text, done, undone }),
     /** A whole step is never joined with others, as a paste. */
-    typed(before: string, after: string, { isWhole = false } = {}) {
-      const change = difference(before, after);
+    typed(before: string, after: string, { isWhole = false, caret = after.length } = {}) {
+      const change = difference(before, after, caret);
       if (change === null) return;
       done = before === text ? [...done, ...takenBack()] : [];
       const last = done.at(-1);
@@ -84,10 +84,15 @@ function replaced(text: string, { at, removed, inserted }: Change): string {
   return text.slice(0, at) + inserted + text.slice(at + removed.length);
 }
 
-function difference(before: string, after: string): Change | null {
+/** Between lines that begin alike it may have happened in several places: the caret tells in which. */
+function difference(before: string, after: string, caret = after.length): Change | null {
   if (before === after) return null;
-  const { at, gone, come } = changeOf(before, after);
-  return { at, removed: before.slice(at, at + gone), inserted: come };
+  const { at: last, gone, come } = changeOf(before, after);
+  const [text, length] = gone === 0 ? [after, come.length] : [before, gone];
+  let at = last;
+  if (gone === 0 || come === '')
+    while (at > 0 && at + come.length > caret && text[at - 1] === text[at - 1 + length]) at -= 1;
+  return { at, removed: before.slice(at, at + gone), inserted: after.slice(at, at + come.length) };
 }
 
 /** Null: the second began somewhere else, or on a new line. */

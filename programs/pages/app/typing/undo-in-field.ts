@@ -54,7 +54,8 @@ export function undoInField(kept: Pick<KeptTyping, 'in'>, clock: Clock): void {
     event => {
       const field = fieldOf(event.target);
       if (!field || !(event instanceof InputEvent) || event.inputType in WAYS) return;
-      typedIn(field).typed(before, field.value, { isWhole: WHOLE_STEPS.includes(event.inputType) });
+      const isWhole = WHOLE_STEPS.includes(event.inputType);
+      typedIn(field).typed(before, field.value, { isWhole, caret: field.selectionEnd ?? 0 });
     },
     true,
   );

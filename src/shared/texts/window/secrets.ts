@@ -78,9 +78,9 @@ export const SECRET_TEXTS = {
   pinChanged: p('קוד ה-PIN הוחלף.', 'Your PIN was changed.', 'تم تغيير رمز PIN.'),
   pinLabel: p('קוד PIN', 'PIN', 'رمز PIN'),
   pinHadLetters: p(
-    'הוקלדו אותיות. כדאי לבדוק באיזו שפה המקלדת.',
-    'Letters were typed. Check the language of the keyboard.',
-    'كُتبت حروف. تحقق من لغة لوحة المفاتيح.',
+    'הוקלדו אותיות. כדאי לבדוק אותן ואת שפת המקלדת.',
+    'Letters were typed. Check them, and the language of the keyboard.',
+    'كُتبت حروف. تحقق منها ومن لغة لوحة المفاتيح.',
   ),
   showPin: p('הצגת קוד ה-PIN', 'Show the PIN', 'إظهار رمز PIN'),
   hidePin: p('הסתרת קוד ה-PIN', 'Hide the PIN', 'إخفاء رمز PIN'),
