@@ -109,7 +109,7 @@ test('what was typed in a small window outlives it, however the window closes', 
   await keyboardIn(main(), 'document.activeElement.closest(".notes") && document.hasFocus()');
 });
 
-test('the note that was in hand in a small window is so when that closes', async () => {
+test('the note that was in hand in another window is so when that closes', async () => {
   const inHand = (page?: Page) =>
     page?.value('document.querySelector(".note.open textarea")?.value ?? null');
   workspace.held.set(idOf(1), 'another');
@@ -124,6 +124,16 @@ test('the note that was in hand in a small window is so when that closes', async
   panel()?.close();
   await expect.poll(panel).toBeUndefined();
   await expect.poll(() => inHand(main().page)).toBe('another');
+  // One of its own takes the room along.
+  await press('.notes .elsewhere button');
+  await press('.notes .elsewhere .entries button');
+  await expect.poll(() => inHand(panel()?.page)).toBe('another');
+  await panel()?.page.run('document.querySelectorAll("textarea")[0].focus()');
+  await expect.poll(() => inHand(panel()?.page)).toBe('written at last');
+  panel()?.close();
+  await expect.poll(panel).toBeUndefined();
+  await press('nav [title=Notes]');
+  await expect.poll(() => inHand(main().page)).toBe('written at last');
   workspace.held.delete(idOf(1));
   main().page.reload();
   await expect.poll(notes).toBe(1);

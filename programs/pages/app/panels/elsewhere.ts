@@ -52,9 +52,13 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
     return window;
   }
 
-  function putBack(window: DeskWindow) {
+  function goOnHere(window: DeskWindow) {
     lastWritten.comeBack(window);
     if (window.room === 'notes' && window.written) takeFromElsewhere(window.written);
+  }
+
+  function putBack(window: DeskWindow) {
+    goOnHere(window);
     if (window.tabs) tabs.take(window.tabs);
     else desk.put(window);
   }
@@ -97,7 +101,7 @@ export function roomsElsewhere({ program, desk, tabs, notes }: ElsewherePorts) {
   });
   program.onDetachedClosed(id => {
     const { stood } = out.get(id) ?? {};
-    if (stood) lastWritten.comeBack(stood);
+    if (stood) goOnHere(stood);
     for (const tab of stood?.tabs?.open ?? [])
       void succeeds(program.managedBrowser.destroy(tab.id));
     out.delete(id);
