@@ -44,9 +44,10 @@ async function offerNoShow() {
   let bar = null;
   while (!bar) {
     await new Promise(next => setTimeout(next, 100));
-    bar = window.viewer?.shadowRoot.querySelector('viewer-toolbar');
+    // Its element stands there before it is a viewer.
+    bar = window.viewer?.browserApi && viewer.shadowRoot.querySelector('viewer-toolbar');
   }
-  if (!viewer.browserApi?.getStreamInfo().embedded) return;
+  if (!viewer.browserApi.getStreamInfo().embedded) return;
   const style = document.createElement('style');
   style.textContent = '#present-button { display: none }';
   bar.shadowRoot.append(style);
