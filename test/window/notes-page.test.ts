@@ -212,7 +212,10 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
 
 test('of a long line the words are shown that were looked for, and from which note, and the keyboard goes on behind their sentence', async () => {
   const before = `B. Home\n1. דנה. ${'All plumbers are well. '.repeat(40)}In the first or the second week of May the plumber comes!`;
-  held.set(idOf(14), `${before} ${'The rest follows. '.repeat(40)}\nCall the plumber`);
+  held.set(
+    idOf(14),
+    `${before} ${'The rest follows. '.repeat(40)}\nCall the plumber, or the neighbour who has a key, at 03 612 34 56`,
+  );
   await page.load(address);
   await keyboardIn(window);
   xdotool('key', 'ctrl+f');
@@ -227,6 +230,9 @@ test('of a long line the words are shown that were looked for, and from which no
   xdotool('key', 'ctrl+a');
   xdotool('type', 'first');
   await expect.poll(goesOn).toBe(true);
+  xdotool('key', 'ctrl+a');
+  xdotool('type', '036123456');
+  await expect.poll(first).toMatch(/^… .* 03 612 34 56\n/);
   xdotool('key', 'ctrl+a');
   xdotool('type', 'plumber');
   await expect

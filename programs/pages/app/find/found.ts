@@ -110,7 +110,11 @@ const MOST_SEEN = 38;
 
 function fromWord(sentence: string, words: string): string {
   const said = sentence.trim().split(/\s+/);
-  const place = said.findIndex(finds(firstOf(words)));
+  const isFound = finds(firstOf(words));
+  // A telephone number may be written in several parts.
+  const place = said.findIndex((_, at) =>
+    isFound(said.slice(Math.max(at - 4, 0), at + 1).join(' ')),
+  );
   const fits = (from: number) => said.slice(from, place + 1).join(' ').length <= MOST_SEEN;
   const from = said.findIndex((_, at) => at >= place || fits(at));
   return from > 0 ? `… ${said.slice(from).join(' ')}` : sentence;
