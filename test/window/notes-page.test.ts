@@ -364,6 +364,19 @@ test('an open note is closed by its cross wherever the keyboard was before', asy
   await expect.poll(open).toBeNull();
 });
 
+test('the key brings a deleted note back also after an open one that was never written on', async () => {
+  const first = () => page.value("document.querySelector('textarea').value");
+  const deleted = await first();
+  await page.run("document.querySelector('.note .delete').click()");
+  await expect.poll(first).not.toBe(deleted);
+  await page.run("document.querySelector('.notes-room .primary').click()");
+  await expect.poll(open).toBe('');
+  await page.run("document.querySelector('.note.open .delete').click()");
+  await expect.poll(open).toBeNull();
+  xdotool('key', 'ctrl+z');
+  await expect.poll(open).toBe(deleted);
+});
+
 test('down from the beginning of a long Hebrew line the cursor comes to that of each further one', async () => {
   const long = 'בשנת 1881 עלו לארץ אנשי ביל"ו, והקימו את גדרה וראשון לציון. '.repeat(4);
   await page.run("document.querySelectorAll('textarea')[2].focus()");

@@ -88,7 +88,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   };
   useRoomKeys(place, {
     // In an open note it is about that one alone: whoever pressed it once too often would write in another.
-    z: () => inHand === '' && undo(),
+    z: () => notes.some(({ id }) => id === inHand) || undo(),
     n: add,
     p: () => printText(notes.find(({ id }) => id === inHand)?.text ?? ''),
     // All is kept without being asked for.
