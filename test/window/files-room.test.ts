@@ -317,7 +317,9 @@ test('after a lock the open song waits where it was, and one that was closed sta
   await expect.poll(desk).toContain('"at":100');
 
   await lock();
-  await expect.poll(() => read('document.querySelector("audio")?.currentTime')).toBe(100);
+  // It played on until the lock came.
+  const waitsAt = () => read('Math.max(0, document.querySelector("audio")?.currentTime)');
+  await expect.poll(waitsAt).toBeGreaterThanOrEqual(100);
   expect(await playing()).toBe(false);
   // The keyboard is there too.
   await keyboardIn(main());
