@@ -78,7 +78,8 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     return (
       <div ref={place} class={`${room} shows-file`} {...dropped.listeners}>
         <FileViewer
-          key={file.id}
+          // One that waits after a lock begins anew when the person looks for it.
+          key={`${file.id} ${shown?.from}`}
           {...{ file, files }}
           from={shown?.from}
           saveCopy={() => void saveCopy(file, files, copies)}

@@ -71,7 +71,7 @@ export function useViewBox(
     addEventListener('resize', laySoon, { signal });
     const lookAgain = () => {
       // A card of the program lay above it until now, as after a backup, and it left no picture.
-      wasSeen &&= element.querySelector('canvas')?.style.width !== '';
+      if (place === null) wasSeen &&= element.querySelector('canvas')?.style.width !== '';
       laySoon();
     };
     addEventListener('focus', lookAgain, { signal });
