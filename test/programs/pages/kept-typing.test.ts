@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { keptTyping } from '../../../programs/pages/app/typing/kept-typing.ts';
+import { linkedWindows } from '../../support/linked-windows.ts';
 import { allSettled, manualClock } from '../../support/manual-clock.ts';
 
 const DAY_MS = 24 * 60 * 60_000;
@@ -42,21 +43,9 @@ it('takes back in the next page what was typed in the last, for some days', asyn
 });
 
 it('takes back in one window what was typed in another', async () => {
-  type Others = Parameters<typeof keptTyping>[0]['others'];
-  const windows: Others[] = [];
   const files = { read: async () => null, write: async () => {} };
-  const openWindow = () => {
-    const others: Others = {
-      postMessage(data: unknown) {
-        const event = { data } as MessageEvent;
-        for (const other of windows)
-          if (other !== others) other.onmessage?.call(other as BroadcastChannel, event);
-      },
-      onmessage: null,
-    };
-    windows.push(others);
-    return keptTyping({ files, others, clock: manualClock() });
-  };
+  const link = linkedWindows();
+  const openWindow = () => keptTyping({ files, others: link(), clock: manualClock() });
   const [main, small] = [openWindow(), openWindow()];
   await allSettled();
   main.in('a').typed('', 'an offer', { isWhole: true });

@@ -5,6 +5,7 @@ import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
 import { RefusedError } from '../../../programs/pages/app/workspace.ts';
 import { DELETED_NOTES_FILE } from '../../../programs/shared/desk.ts';
 import type { NotePlace, NotesPage } from '../../../programs/shared/notes.ts';
+import { linkedWindows } from '../../support/linked-windows.ts';
 import { allSettled, type ManualClock, manualClock } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
 
@@ -247,19 +248,9 @@ describe('the notes on the desk', () => {
   });
 
   test('come back in another window too, also in one that opens later', async () => {
-    const windows: (typeof others)[] = [];
-    const openWindow = () => {
-      const own: typeof others = {
-        postMessage(data: unknown) {
-          const event = { data } as MessageEvent;
-          for (const other of windows)
-            if (other !== own) other.onmessage?.call(other as BroadcastChannel, event);
-        },
-        onmessage: null,
-      };
-      windows.push(own);
-      return deletedNotes({ storage: memoryStorage(), others: own, files, clock });
-    };
+    let link = linkedWindows();
+    const openWindow = () =>
+      deletedNotes({ storage: memoryStorage(), others: link(), files, clock });
     const first = openWindow();
     first.add(note('a', 'one'), null);
     const second = openWindow();
@@ -269,7 +260,7 @@ describe('the notes on the desk', () => {
     first.add(note('a', 'one'), null);
     await allSettled();
     // After a lock none of them knows more than the workspace does.
-    windows.length = 0;
+    link = linkedWindows();
     openWindow();
     const later = openWindow();
     await allSettled();
