@@ -12,6 +12,7 @@ import { safely } from '../../../../shared/guarded.ts';
 import type { ReturnPageKind } from '../../../../shared/texts/return-page-texts.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
 import { judge, type Returned, type ReturnRequest } from './judge-return.ts';
+import { isOwnCaller } from './own-caller.ts';
 import {
   checkReturnOptions,
   DEFAULT_MAX_TARGET_CHARS,
@@ -68,7 +69,7 @@ export async function openLoopbackReturn(
   function answer(request: IncomingMessage, response: ServerResponse) {
     request.resume();
     const returned = phase === 'waiting' ? judge(asked(request), expected) : null;
-    if (returned === null) {
+    if (returned === null || !isOwnCaller(request.socket)) {
       refusedCount += 1;
       send(response, 400, pages.refused);
       return;

@@ -1,6 +1,8 @@
+import { execFile, execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { connect, createServer } from 'node:net';
 import { networkInterfaces } from 'node:os';
+import { promisify } from 'node:util';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import {
   type LoopbackReturn,
@@ -57,14 +59,30 @@ test('a return with a code is accepted once, answered with its page, and brings 
 });
 
 const addresses = Object.values(networkInterfaces()).flatMap(found => found ?? []);
-test.runIf(addresses.some(({ address }) => address === '::1'))(
-  'it is heard where a browser looks first, and by nobody else',
-  async () => {
+test.runIf(addresses.some(({ address }) => address === '::1')).each(['::1', '::ffff:127.0.0.1'])(
+  'it is heard where a browser may look first (%s), and by nobody else',
+  async at => {
     const handle = await open();
     const neighbour = createServer().listen({ host: '::1', port: handle.port });
     await expect(once(neighbour, 'listening')).rejects.toThrow('EADDRINUSE');
-    expect(await visit(handle, right, { at: '::1' })).toMatchObject({ status: 200 });
+    expect(await visit(handle, right, { at })).toMatchObject({ status: 200 });
     expect(await handle.outcome).toEqual({ kind: 'code', code: 'abc' });
+  },
+);
+
+test.runIf(process.getuid?.() === 0)(
+  'another user of the computer brings nothing back',
+  async () => {
+    const handle = await open();
+    const theirs = { uid: 12345, cwd: '/', encoding: 'utf8' } as const;
+    const ask = `exec 3<>/dev/tcp/127.0.0.1/${handle.port}
+    printf 'GET /?${right} HTTP/1.1\\r\\nhost: localhost:${handle.port}\\r\\n\\r\\n' >&3`;
+    // Has hung up before anybody here can look.
+    execFileSync('bash', ['-c', ask], theirs);
+    const { stdout } = await promisify(execFile)('bash', ['-c', `${ask}; cat <&3`], theirs);
+    expect(stdout).toContain(' 400 ');
+    expect(handle.refusedCount).toBe(2);
+    expect((await visit(handle, right)).status).toBe(200);
   },
 );
 
