@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { afterAll, expect, test } from 'vitest';
 import type { StorageKind } from '../../src/platform/sessions.ts';
 import { openOutsideSite } from './outside-site.ts';
@@ -97,4 +98,16 @@ test('what was kept of the net is asked for anew', async () => {
   await page.session.clearCache();
   expect(await ask()).toBe('lasting');
   expect(visits()).toBe(2);
+});
+
+test('what a page shows lies nowhere on the disk', async () => {
+  const session = desktop.sessions.fromPartition('persist:read');
+  site.serve('/letter', `<p>Dear Dana<script>localStorage.kept = 'is stored'</script>`);
+  const window = desktop.windows.create({ width: 300, height: 200, page: { session } });
+  await window.page.load(site.url('/letter'));
+  const holds = (text: string) =>
+    spawnSync('grep', ['-rqF', text, desktop.application.folder('sessionData')]).status === 0;
+  // By then the engine has written all that it would.
+  await expect.poll(() => holds('is stored'), { timeout: 60_000 }).toBe(true);
+  expect(holds('Dear Dana')).toBe(false);
 });

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { guarded, type Log, safely } from '../../shared/guarded.ts';
+import { guarded, guardedAsync, type Log, safely } from '../../shared/guarded.ts';
 import { text } from '../../shared/strict-read.ts';
 import type { SettingsStores } from '../page-gate/settings-stores.ts';
 
@@ -20,6 +21,7 @@ export function createUserPartitions({
   warn = console.warn,
 }: UserPartitionPorts) {
   const open = () => stores.open({ name: 'user-partitions' });
+  const root = join(sessionData, 'Partitions');
 
   function recorded(): readonly string[] {
     const list = safely(() => open().get('partitions'), []);
@@ -27,14 +29,8 @@ export function createUserPartitions({
   }
 
   function onDisk(): readonly string[] {
-    const folders = safely(
-      () => readdirSync(join(sessionData, 'Partitions'), { withFileTypes: true }),
-      [],
-    );
-    return folders
-      .filter(entry => entry.isDirectory())
-      .map(({ name }) => `persist:${safely(() => decodeURIComponent(name), name)}`)
-      .filter(isRecordable);
+    const entries = safely(() => readdirSync(root, { withFileTypes: true }), []);
+    return entries.filter(entry => entry.isDirectory()).map(({ name }) => name);
   }
 
   return Object.freeze({
@@ -52,7 +48,18 @@ export function createUserPartitions({
       );
     },
     /** Those recorded, then those found on the disk besides. */
-    listAllUserPartitions: () => [...new Set([...recorded(), ...onDisk()])],
+    listAllUserPartitions() {
+      const found = onDisk().map(name => `persist:${safely(() => decodeURIComponent(name), name)}`);
+      return [...new Set([...recorded(), ...found.filter(isRecordable)])];
+    },
+    /** Earlier versions left there what pages had shown, mail too, for anybody to read. */
+    async removeOldCaches() {
+      for (const name of onDisk()) {
+        await guardedAsync(warn, '[user-partitions] removing an old cache', () =>
+          rm(join(root, name, 'cache'), { recursive: true, force: true }),
+        );
+      }
+    },
   });
 }
 

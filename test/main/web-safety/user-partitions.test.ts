@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createSettingsStores } from '../../../src/main/page-gate/settings-stores.ts';
@@ -51,4 +51,14 @@ test('a partition may be used although it cannot be recorded', async () => {
   recordUserPartition('persist:a');
   expect(listAllUserPartitions()).toEqual([]);
   expect(warn).toHaveBeenCalledOnce();
+});
+
+test('what earlier versions kept of the pages goes, and what sites have stored stays', async () => {
+  const sessionData = await temporaryFolder();
+  const places = ['browser/cache/Cache_Data', 'a%3Ab/cache', 'browser/IndexedDB'].map(place =>
+    join(sessionData, 'Partitions', place),
+  );
+  for (const place of places) mkdirSync(place, { recursive: true });
+  await (await nextRun(sessionData)).removeOldCaches();
+  expect(places.map(place => existsSync(place))).toEqual([false, false, true]);
 });

@@ -21,6 +21,7 @@ export function composeBrowserViews(
   { systemConsent, ...others }: Others,
 ) {
   const { application: app, sessions } = desktop;
+  void userPartitions.removeOldCaches();
   return (ground: PageModuleGround) =>
     createManagedViews(ground, {
       ...others,

@@ -87,7 +87,8 @@ class Session:
             with contextlib.suppress(OSError):
                 os.remove(os.path.join(self.folder, "permissions.json"))
             self.profile.setPersistentStoragePath(self.folder)
-            self.profile.setCachePath(self.folder + "/cache")
+            # On the disk anybody could read there what pages have shown, mail too.
+            self.profile.setHttpCacheType(Profile.HttpCacheType.MemoryHttpCache)
         self.ask_every_time()
         self.cookies = Cookies(self.number, self.profile.cookieStore())
         self.profile.downloadRequested.connect(lambda request: take_download(self, request))
