@@ -163,7 +163,6 @@ class SiteName(QtWidgets.QLabel):
     def __init__(self, name):
         super().__init__(name)
         self.name = name
-        self.setTextFormat(QtCore.Qt.TextFormat.PlainText)
         self.setStyleSheet("font-weight: bold")
         self.setMinimumWidth(1)
         if self.layoutDirection() == QtCore.Qt.LayoutDirection.RightToLeft:

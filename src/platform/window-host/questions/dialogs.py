@@ -88,9 +88,6 @@ def show_message(
     direction = Qt.LayoutDirection
     box.setLayoutDirection(direction.RightToLeft if rightToLeft else direction.LeftToRight)
     begin_at_start(box)
-    for label in box.findChildren(QtWidgets.QLabel):
-        # Qt shows as HTML, with links that open, whatever looks so; and a page may have written it.
-        label.setTextFormat(Qt.TextFormat.PlainText)
     made = [box.addButton(label, Message.ButtonRole.ActionRole) for label in buttons]
     if 0 <= defaultButton < len(made):
         box.setDefaultButton(made[defaultButton])

@@ -5,11 +5,18 @@ from qt import QtCore, QtWidgets
 
 Hint = QtWidgets.QStyle.StyleHint
 Contents = QtWidgets.QStyle.ContentsType
+TextFormat = QtCore.Qt.TextFormat
 # For which Qt leaves room.
 TICKS = 20
 
 
 class Style(QtWidgets.QProxyStyle):
+    def polish(self, part):
+        """Qt would draw as HTML whatever looks so, and load what that names: pages and files bring it."""
+        if isinstance(part, QtWidgets.QLabel) and part.textFormat() == TextFormat.AutoText:
+            part.setTextFormat(TextFormat.PlainText)
+        return super().polish(part)
+
     def styleHint(self, hint, option=None, widget=None, answer=None):
         if hint == Hint.SH_DialogButtonBox_ButtonsHaveIcons:
             return 0  # Beside a picture Qt cuts off what a button says in Hebrew or Arabic.
