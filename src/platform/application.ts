@@ -1,5 +1,8 @@
 import { join } from 'node:path';
-import { LOOPBACK_ADDRESS } from '../shared/contracts/local-constants.ts';
+import {
+  HOST_RESOLVER_RULES_SWITCH,
+  LOOPBACK_ADDRESS,
+} from '../shared/contracts/local-constants.ts';
 import type { Log } from '../shared/guarded.ts';
 import { once } from '../shared/queues.ts';
 import { DesktopError } from './desktop-error.ts';
@@ -58,6 +61,9 @@ interface ApplicationPorts {
   readonly endProcess: (code: number) => void;
 }
 
+/** Else a page could have the engine ask a name server, past the proxy, by what it calls. */
+const FIND_NO_OTHER = `MAP * ~NOTFOUND, EXCLUDE ${LOOPBACK_ADDRESS}`;
+
 /** Hosts that pages reach without any proxy: those that the engine finds by a rule of its own. */
 export const PROXY_BYPASS_SWITCH = 'proxy-bypass-list';
 
@@ -72,7 +78,9 @@ export function createApplication({
   const args = Object.freeze(process.argv.slice(2));
   const given = switchesOf(args);
   /** Nothing else that the program is started with may change the engine. */
-  const engineSwitches = new Map([...given].filter(([asked]) => asked === 'host-resolver-rules'));
+  const engineSwitches = new Map(
+    [...given].filter(([asked]) => asked === HOST_RESOLVER_RULES_SWITCH),
+  );
   const folders: Partial<Record<OwnFolder, string>> = {};
   let moved: Partial<Record<PlaceName, string>> = {};
   const holds: Promise<unknown>[] = [];
@@ -103,13 +111,15 @@ export function createApplication({
   async function getReady() {
     while (holds.length > 0) await Promise.allSettled(holds.splice(0));
     const ports = await openProxy();
-    const { [PROXY_BYPASS_SWITCH]: direct, ...switches } = Object.fromEntries(engineSwitches);
+    const direct = engineSwitches.get(PROXY_BYPASS_SWITCH);
+    const found = engineSwitches.get(HOST_RESOLVER_RULES_SWITCH);
     await host.start({
       name,
       icons: join(facts.resources, 'icons'),
       taskbarId: facts.taskbarId,
       switches: {
-        ...switches,
+        ...Object.fromEntries(engineSwitches),
+        [HOST_RESOLVER_RULES_SWITCH]: found ? `${found}, ${FIND_NO_OTHER}` : FIND_NO_OTHER,
         'proxy-server': ports.map(port => `${LOOPBACK_ADDRESS}:${port}`).join(),
         // The first word takes back that the engine goes past any proxy to this computer itself.
         [PROXY_BYPASS_SWITCH]: direct ? `<-loopback>;${direct}` : '<-loopback>',

@@ -136,7 +136,7 @@ test('the program gets ready only once all that holds it has settled', async () 
   await ready;
   expect(application.isReady()).toBe(true);
   expect(host.started()).toMatchObject({
-    switches: { 'host-resolver-rules': 'MAP a 127.0.0.1:1' },
+    switches: { 'host-resolver-rules': expect.stringMatching(/^MAP a 127.0.0.1:1, /) },
   });
   expect(() => application.switches.append('late', '')).toThrow('before the program is ready');
 });
