@@ -24,10 +24,10 @@ export const WINDOWS = [
   'shared-mime-info',
 ];
 /**
- * A screen in memory, with a window manager, what lets one window be seen through another, and a
- * keyboard and a mouse.
+ * A screen in memory, with what keeps others off it, a window manager, what lets one window be seen
+ * through another, and a keyboard and a mouse.
  */
-export const VIRTUAL_DISPLAY = ['xvfb', 'openbox', 'xcompmgr', 'xdotool'];
+export const VIRTUAL_DISPLAY = ['xvfb', 'xauth', 'openbox', 'xcompmgr', 'xdotool'];
 /** The database is compiled when it is installed. */
 export const COMPILER = ['g++', 'make', 'python3'];
 /** A tray with its letters for the virtual display, a true key store, and what tests compare with. */

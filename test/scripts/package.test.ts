@@ -1,6 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, openSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createFeedFolder } from '../../development/updates/publisher.ts';
@@ -30,6 +31,7 @@ test.skipIf(lacks.length > 0)(
     const env = {
       ...process.env,
       ...{ HOME: home, XDG_CONFIG_HOME: home, LANGUAGE: 'he', DISPLAY: display.name },
+      XAUTHORITY: process.env.XAUTHORITY ?? join(homedir(), '.Xauthority'),
     };
     const log = join(home, 'Kelvora/vimra-local/logs/local-application.log');
     const said = () => (existsSync(log) ? readFileSync(log, 'utf8') : '');

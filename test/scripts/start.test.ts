@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { browse } from '../support/browse.ts';
 import { processesBelow } from '../support/processes.ts';
@@ -31,15 +31,25 @@ test('the program runs without what built it, is started again beside its servic
   await expect.poll(() => processesBelow(npm.pid, 'esbuild')).toEqual([]);
 
   const first = programNow();
-  const [, service = '', screen] = /commands at (\S+).*\((:\d+)\)/s.exec(said) ?? [];
+  const [, service = '', screen, picture = ''] =
+    /commands at (\S+).*\((:\d+)\).* shows: (\S+)/s.exec(said) ?? [];
+  const pressReturn = (more = {}) =>
+    execFileSync('xdotool', ['key', 'Return'], {
+      env: { ...env, DISPLAY: screen, ...more },
+      stdio: 'pipe',
+    });
   const startedAgain = () => {
-    execFileSync('xdotool', ['key', 'Return'], { env: { ...env, DISPLAY: screen } });
+    pressReturn();
     return (programNow() ?? first) !== first;
   };
+  // As another user of the computer.
+  expect(() => pressReturn({ XAUTHORITY: '/dev/null' })).toThrow('Authorization required');
+  await expect.poll(() => existsSync(picture)).toBe(true);
   await expect.poll(startedAgain, begun).toBe(true);
   await browse(service);
 
   expect(processesBelow(0, build)).not.toEqual([]);
   npm.kill('SIGKILL');
   await expect.poll(() => processesBelow(0, build)).toEqual([]);
+  await expect.poll(() => existsSync(picture)).toBe(false);
 });
