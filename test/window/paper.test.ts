@@ -280,13 +280,13 @@ async function viewed(pdf: Uint8Array) {
   return { page, middle: [x + 240, y + 275] as const };
 }
 
-/** How much red stands in the middle of the first sheet, from 0 to 1. */
-function printedRed() {
+/** In the middle of the first sheet: red, green and blue, from 0 to 1. */
+function printedColour() {
   const drawn = execFileSync('pdftoppm', ['-r', '50', '-singlefile', file]);
   const [, size = ''] = /^P6\s+(\d+ \d+)/.exec(drawn.toString('latin1')) ?? [];
   const [width = 0, height = 0] = size.split(' ').map(Number);
-  const fromEnd = 3 * (Math.floor(height / 2) * width + Math.floor(width / 2));
-  return Math.round((drawn.at(-fromEnd) ?? 0) / 255);
+  const at = drawn.length - 3 * (Math.floor(height / 2) * width + Math.floor(width / 2));
+  return [...drawn.subarray(at, at + 3)].map(part => Math.round(part / 255));
 }
 
 /** Which are drawn anew, as for a printer. */
@@ -303,7 +303,13 @@ test('a form in a PDF file is printed with its fields, in which nothing can be w
   await expect.poll(click, { interval: 1000 }).toBe('#0000ff');
   xdotool('type', 'I');
   expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
-  expect([seen.at(-1), printedRed()]).toEqual(['#0000ff', 1]);
+  expect([seen.at(-1), ...printedColour()]).toEqual(['#0000ff', 1, 0, 0]);
+});
+
+test('a PDF file in which looking for fields takes for ever is printed without them', async () => {
+  const { page } = await viewed(await redForm('<</ObjStm '.repeat(9000)));
+  expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
+  expect(printedColour()).toEqual([1, 1, 1]);
 });
 
 test('a PDF file behind a password is printed once it is seen', async () => {
@@ -316,7 +322,7 @@ test('a PDF file behind a password is printed once it is seen', async () => {
   };
   await expect.poll(open, { interval: 1000 }).toBe('#ff0000');
   expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
-  expect(printedRed()).toBe(1);
+  expect(printedColour()).toEqual([1, 0, 0]);
 });
 
 test('what is still being printed as the program ends comes whole', async () => {

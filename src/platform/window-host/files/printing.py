@@ -2,13 +2,14 @@
 
 import base64
 import json
+import sys
 import typing
 
-from files import pdf_viewer
+from files import form_fields, pdf_viewer
 from files.dialog_end import end_dialog
 from files.dialog_keyboard import give_keyboard
-from files.form_fields import fields_drawn
 from files.print_dialog import PrintDialog
+from limits.processes import bound_memory
 from many_bytes import in_parts
 from pages.page import Setting, pages
 from pages.scripts import APART
@@ -278,19 +279,32 @@ class Sheets(QtCore.QObject):
         super().__init__(QtCore.QCoreApplication.instance())
         under_way.add(self)
         self.device, self.later = device, later
+        self.given = pdf
         self.data = QtCore.QBuffer(self)
-        self.data.setData(fields_drawn(bytes(pdf.data)))
-        self.data.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
         self.pdf = QtPdf.QPdfDocument(self)
-        self.pdf.setPassword(pdf.password)
-        self.pdf.load(self.data)
-        self.order = order_of(self.pdf.pageCount(), pdf.ranges, device)
         self.options = QtPdf.QPdfDocumentRenderOptions()
         self.options.setRenderFlags(QtPdf.QPdfDocumentRenderOptions.RenderFlag.Annotations)
-        # The file has its margins already.
-        device.setFullPage(True)
         self.painter = QtGui.QPainter()
         self.sheet = 0
+        self.fields = QtCore.QProcess(self)
+        self.fields.stateChanged.connect(self.go_on)
+        self.fields.start(sys.executable, [form_fields.__file__])
+        bound_memory(self.fields.processId())
+        self.fields.write(pdf.data)
+        self.fields.closeWriteChannel()
+
+    def go_on(self, state):
+        """Once the file has its fields. Where nobody could draw them, it is printed as it is."""
+        if state != QtCore.QProcess.ProcessState.NotRunning:
+            return
+        drawn = self.fields.exitCode() == 0 and self.fields.readAllStandardOutput()
+        self.data.setData(drawn or self.given.data)
+        self.data.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
+        self.pdf.setPassword(self.given.password)
+        self.pdf.load(self.data)
+        self.order = order_of(self.pdf.pageCount(), self.given.ranges, self.device)
+        # The file has its margins already.
+        self.device.setFullPage(True)
         if self.order and self.begin():
             self.draw()
         else:
@@ -345,5 +359,6 @@ class Sheets(QtCore.QObject):
 def finish():
     """Whoever quits still wants what they have printed."""
     for sheets in tuple(under_way):
+        sheets.fields.waitForFinished(-1)  # It ends itself in time.
         while sheets in under_way:
             sheets.draw()
