@@ -12,7 +12,7 @@ import traceback
 from own_input import take_input
 from qt import QtCore, Signal
 
-# What the engine has at most to write its sessions to the disk.
+# What the engine has at most to write its sessions to the disk, and each sheet that is still printed.
 ENDING_SECONDS = 3
 # A line without an order.
 NOTHING = "{}"
@@ -100,6 +100,11 @@ def end_at_once():
     os._exit(0)
 
 
+def last_longer():
+    """As long as something is done meanwhile, this process outlives the main side."""
+    _wire.is_busy = True
+
+
 def begin_work(end):
     """`end` is called when the main side is gone."""
     _wire.ended.connect(end)
@@ -144,6 +149,7 @@ class _Wire(QtCore.QObject):
         self.waiting = collections.deque()
         self.questions = 0
         self.is_over = False
+        self.is_busy = True
         self.safe_answers = {}
         self.arrived.connect(self.work, QtCore.Qt.ConnectionType.QueuedConnection)
 
@@ -154,7 +160,9 @@ class _Wire(QtCore.QObject):
         self.is_over = True
         self.lines.put(NOTHING)  # For a question that still waits.
         self.ended.emit()
-        time.sleep(ENDING_SECONDS)
+        while self.is_busy:
+            self.is_busy = False
+            time.sleep(ENDING_SECONDS)
         end_at_once()
 
     def work(self):

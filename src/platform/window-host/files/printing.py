@@ -14,7 +14,7 @@ from many_bytes import in_parts
 from pages.page import Setting, pages
 from pages.scripts import APART
 from qt import QtCore, QtGui, QtPrintSupport
-from wire import Later, Refusal, operation
+from wire import Later, Refusal, last_longer, operation
 
 Orientation = QtGui.QPageLayout.Orientation
 Unit = QtGui.QPageLayout.Unit
@@ -359,6 +359,9 @@ class Sheets(QtCore.QObject):
 def finish():
     """Whoever quits still wants what they have printed."""
     for sheets in tuple(under_way):
-        sheets.fields.waitForFinished(-1)  # It ends itself in time.
         while sheets in under_way:
-            sheets.draw()
+            last_longer()
+            if sheets.painter.isActive():
+                sheets.draw()
+            else:
+                sheets.fields.waitForFinished(1000)
