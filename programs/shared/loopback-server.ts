@@ -3,6 +3,7 @@ import type { Duplex } from 'node:stream';
 import { LOCAL_HOP_HEADER, secretHeaderValue } from '../../src/shared/contracts/local-constants.ts';
 import { loopbackHttp } from '../../src/shared/loopback-http.ts';
 import { sameSecret } from '../../src/shared/secret-bytes.ts';
+import { PRIVATE } from './replies.ts';
 
 export interface LoopbackOptions {
   /** What every request must carry: nobody else on this computer may ask. */
@@ -28,7 +29,7 @@ export async function serveLoopback({ hop, answer, upgrade }: LoopbackOptions) {
     // What an early answer left unread would keep the connection's next request waiting for ever.
     response.on('finish', () => request.resume());
     if (admitted(request)) answer(request, response);
-    else response.writeHead(403, { connection: 'close' }).end();
+    else response.writeHead(403, { ...PRIVATE, connection: 'close' }).end();
   });
   // The front ends a free connection after seconds: it must never meet one that ended here first.
   server.keepAliveTimeout = 60_000;

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { NO_PAGE_POLICY } from '../../src/shared/contracts/local-constants.ts';
 import { readUpTo } from '../../src/shared/read-up-to.ts';
 import { parseJson } from '../../src/shared/strict-read.ts';
 
@@ -31,6 +32,7 @@ export function replyEmpty(response: ServerResponse, status = 204): void {
 /** Nothing of the workspace stays behind in the page session's cache. */
 export const PRIVATE = Object.freeze({
   'cache-control': 'no-store',
+  'content-security-policy': NO_PAGE_POLICY,
   'x-content-type-options': 'nosniff',
 });
 

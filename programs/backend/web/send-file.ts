@@ -78,10 +78,10 @@ const FILE = Object.freeze({
 function protection({ as, type }: ShownFile) {
   const alone = "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'self'";
   return {
+    ...PRIVATE,
     'content-type': type,
     // The engine shows no PDF in a box of sand.
     'content-security-policy': as === 'pdf' ? alone : `${alone}; sandbox`,
     'cross-origin-resource-policy': 'same-origin',
-    ...PRIVATE,
   };
 }

@@ -145,7 +145,7 @@ function routesOf({
       if (remembered.has(id)) {
         const last = await remembered.read(id);
         if (last === null) throw new RequestError(404);
-        response.writeHead(200, PRIVATE).end(last);
+        response.writeHead(200, { ...PRIVATE, 'content-type': 'application/json' }).end(last);
         return;
       }
       const sent = await withFile(files, id, file => sendFile(response, file));

@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http';
 import { finished } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Session } from '../../platform/sessions.ts';
-import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
+import { LOCAL_ORIGIN, NO_PAGE_POLICY } from '../../shared/contracts/local-constants.ts';
 import { RADIO_SCHEME } from '../../shared/contracts/private-schemes.ts';
 import {
   RADIO_ANSWER,
@@ -34,6 +34,7 @@ export function openStreamRoad(
     return token === null ? null : { redirect: LOCAL_ORIGIN + RADIO_STREAM_PATH + token };
   });
   front?.setAnswer(RADIO_ANSWER, async ({ method = '', url = '', headers }, response) => {
+    response.setHeader('Content-Security-Policy', NO_PAGE_POLICY);
     const asked = { method, url: url.replace(RADIO_STREAM_PATH, RADIO_STREAM_URL_PREFIX) };
     const answered = await guardedAsync(
       console.warn,

@@ -3,6 +3,8 @@ import { BUILD_VALUES } from '../build-values.ts';
 /** The private name under which the workspace's pages are served; no name service resolves it. */
 export const LOCAL_HOST = BUILD_VALUES.localHost;
 export const LOCAL_ORIGIN = `https://${LOCAL_HOST}`;
+/** For what is served there but is no page: a link may open it as one, and it runs nothing. */
+export const NO_PAGE_POLICY = "default-src 'none'; sandbox";
 
 /** The sessions of the workspace's own pages and of the shell's cards; both are in memory only. */
 export const LOCAL_PAGE_PARTITION = 'kelvora-local';

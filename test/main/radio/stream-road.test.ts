@@ -60,6 +60,7 @@ async function listen() {
   asked[0]?.(Buffer.from('one'));
   const [answer] = (await once(request, 'response')) as [IncomingMessage];
   expect(String(await once(answer, 'data'))).toBe('one');
+  expect(answer.headers['content-security-policy']).toBe("default-src 'none'; sandbox");
   return { asked, failing, left, answer };
 }
 

@@ -29,12 +29,16 @@ afterEach(() => backend.close());
 
 const headers = () => ({ 'x-kelvora-local-hop': backend.hop, cookie });
 
-function ask(method: string, path: string, body?: BodyInit, changed: object = {}) {
-  return fetch(`http://${backend.address}/ws/${path}`, {
+async function ask(method: string, path: string, body?: BodyInit, changed: object = {}) {
+  const answer = await fetch(`http://${backend.address}/ws/${path}`, {
     method,
     headers: { ...headers(), ...changed },
     body: body ?? null,
   });
+  // A link may open any of them as a page on the workspace's own origin.
+  expect(answer.headers.get('content-security-policy')).toMatch(/^default-src 'none'/);
+  if (answer.status === 200) expect(answer.headers.get('content-type')).not.toBeNull();
+  return answer;
 }
 
 /** A page that listens: each call answers the next changes it is told, or how it was cut off. */
