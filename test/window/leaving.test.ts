@@ -126,6 +126,22 @@ test('a page is closed once the person lets it go, and knows nothing of it befor
   expect(await main().page.value('1 + 1')).toBe(2);
 });
 
+const STAY_WORDS =
+  'Are you sure you want to leave this page? Changes that you made may not be saved.';
+
+test.each([
+  ['asks in the words of the engine', true, `top.said = confirm('${STAY_WORDS}')`],
+  ['wants to stay', false, 'onbeforeunload = event => event.preventDefault()'],
+])('a frame that %s lets its page go: %s', async (_, leaves, act) => {
+  site.serve('/inside', '<title>Inside</title>');
+  site.serve('/framed', '<title>Framed</title><iframe src="/inside" hidden></iframe>');
+  const view = await open('a', site.url('/framed'));
+  await touched(150, 150, view);
+  await view.run(`said = false; frames[0].eval(${JSON.stringify(act)})`);
+  expect(await view.value('said')).toBe(false);
+  expect(await ask('askToLeave', 'a', { unattended: true })).toEqual({ success: true, leaves });
+});
+
 test('whoever sends a page elsewhere has an answer, though it asks to stay and still loads', async () => {
   site.serve(
     '/slow',

@@ -18,7 +18,7 @@ from pages.view import View
 from qt import QtCore, QtWebEngineCore
 from questions.alerts import PageAlerts
 from questions.downloads import PageDownloads
-from questions.leaving import AGAIN, HOLD_RELOAD, PageLeaving
+from questions.leaving import AGAIN, HOLD_RELOAD, PageLeaving, stay_words
 from questions.logins import PageLogins
 from wire import Numbered, ask, catch_up, tell
 
@@ -30,8 +30,6 @@ Loading = QtWebEngineCore.QWebEngineLoadingInfo.LoadStatus
 Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
 Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
 
-# A before-unload that asks to stay comes like a `confirm` of the page's own, with these words.
-STAY_QUESTION = "Are you sure you want to leave this page? Changes that you made may not be saved."
 # Older engines say it of a window that is wanted without an address.
 NO_ADDRESS = "about:blank#blocked"
 CANCELLED = -3
@@ -425,7 +423,7 @@ class Page(WebPage):
         """Nothing, and no to the next two: every page would stand still. See `alerts`."""
 
     def javaScriptConfirm(self, origin, message):
-        return message == STAY_QUESTION and (
+        return message == stay_words.word and (
             ask("page.leave", page=self.number) or self.leaving.hear()
         )
 

@@ -6,6 +6,7 @@ is known there, nothing of it is lost yet, and the person is asked above it.
 
 import json
 import math
+import os
 import time
 
 from addresses import host_of
@@ -107,6 +108,26 @@ HOLD_HISTORY = """for (const way of ['back', 'forward', 'go']) {
 # Where the person's way leads to a file or nowhere, the page stays, and may go again.
 LET_GO = "globalThis.letGo?.()"
 LET_HISTORY_GO = "for (const way of ['back', 'forward', 'go']) delete history[way]"
+
+
+class StayWords(QtCore.QTranslator):
+    """
+    A wish to stay comes like a `confirm`, in English words of the engine's that a page may use too. In
+    place of them it has a word that no page knows.
+    """
+
+    ENGLISH = "Are you sure you want to leave this page? Changes that you made may not be saved."
+
+    def __init__(self):
+        super().__init__(QtCore.QCoreApplication.instance())
+        self.word = os.urandom(16).hex()
+        self.parent().installTranslator(self)
+
+    def translate(self, _context, english, *_):
+        return self.word if english == self.ENGLISH else None
+
+
+stay_words = StayWords()
 
 
 def prepare(page):
