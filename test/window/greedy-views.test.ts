@@ -240,6 +240,20 @@ test('a page that asks for colours without an end gets one dialog, or is ended',
   await expect.poll(() => greedy.title()).toBe('/after');
 });
 
+test.each([
+  ['color', 'goes elsewhere', (page: Page) => page.run(`location = '/after'`)],
+  ['color', 'falls', (page: Page) => page.endProcess()],
+  ['file', 'goes elsewhere', (page: Page) => page.run(`location = '/after'`)],
+  ['file', 'falls', (page: Page) => page.endProcess()],
+])('the dialog for a %s goes with a page that %s', async (type, _, end) => {
+  await greedy.run(`const wanted = Object.assign(document.createElement('input'), { type: '${type}' });
+    onclick = () => wanted.click()`);
+  await pointing(() => windowSizes().length, 'click', 1).toBe(2);
+  end(greedy);
+  await expect.poll(() => windowSizes().length).toBe(1);
+  expect(await main().page.value('1 + 1')).toBe(2);
+});
+
 test('a file may come whose frame is gone by then', async () => {
   const ends: string[] = [];
   greedy.session.on('download', (_, file) => {

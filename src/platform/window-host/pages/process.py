@@ -82,6 +82,7 @@ class PageProcess(QtCore.QObject):
         self.is_ending, self.is_gone = False, True
         page.untold_end.is_due = False
         page.leaving.end()
+        page.view.refuse_dialogs()
         page.printing.end()
         page.printing.free()
         page.pulse.end()

@@ -96,10 +96,10 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def _end_page(self):
         page = self.page()
         if page.token is None and not page.process.is_gone:
-            self._refuse_dialogs()
+            self.refuse_dialogs()
             page.once_free(page.process.fall, waits=False)
 
-    def _refuse_dialogs(self, but=()):
+    def refuse_dialogs(self, but=()):
         """A page that goes while it waits for one would take the whole program along."""
         for dialog in self.findChildren(QtWidgets.QDialog):
             if not isinstance(dialog, but):
@@ -230,7 +230,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def hideEvent(self, event):
         if not event.spontaneous():  # As when its window is minimized.
             # For the files that the page has asked for: nobody would know any more who wants them.
-            self._refuse_dialogs(but=PrintDialog)
+            self.refuse_dialogs(but=PrintDialog)
         if self.throttled:
             super().hideEvent(event)
         else:  # Qt would hide the page for a moment, and it would stop what it plays.
