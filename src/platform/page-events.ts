@@ -12,6 +12,8 @@ export interface PageEvents {
   'will-frame-navigate': readonly [event: NavigationEvent];
   /** Any frame, and also a redirect of what `load` began. */
   'will-redirect': readonly [event: NavigationEvent];
+  /** Its rule keeps the main frame from that address, which nobody loads there. */
+  'led-elsewhere': readonly [wish: LedElsewhere];
   /** The main frame begins to load another document, whoever asked. */
   'did-start-navigation': readonly [url: string];
   'did-navigate': readonly [url: string];
@@ -49,6 +51,11 @@ export interface NavigationEvent extends Cancellable {
   readonly isMainFrame: boolean;
   /** The person has done what leads there; for `https:` told of the main frame alone. */
   readonly byPerson: boolean;
+}
+
+export interface LedElsewhere extends Pick<NavigationEvent, 'url' | 'byPerson'> {
+  /** Its server sent it there, and what it was loading comes no more. */
+  readonly isRedirect: boolean;
 }
 
 /** What a page wants to open; it gets nothing unless a page is made for it in the very same step. */

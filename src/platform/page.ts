@@ -23,6 +23,8 @@ import type { Session, SessionKeeper } from './sessions.ts';
  */
 export interface PageOptions {
   readonly session?: Session;
+  /** Without one the page stays where `load` has led it. */
+  readonly rule?: PageRule;
   /** Path of the bundled script that runs before the page's own; frames inside it have none. */
   readonly bridgeScript?: string;
   /** `#RRGGBB` or `#AARRGGBB`, seen until the page paints. */
@@ -32,6 +34,16 @@ export interface PageOptions {
   /** Makes it the window that this page wanted, which knows it as its own. Of the same session. */
   readonly wantedBy?: WantedWindow;
 }
+
+/** Where its main frame may be led by anybody but `load`: a link, a script, a server, the person. */
+export interface PageRule {
+  /** It may show the address itself. `own` is where `load` led it last. */
+  readonly shows: (url: string, own: string) => boolean;
+  /** Who opens any other address, and the windows that it wants; null: nobody, and nobody hears of them. */
+  readonly elsewhere: string | null;
+}
+
+const STAYS: PageRule = Object.freeze({ shows: () => false, elsewhere: null });
 
 type KeyRule = (press: KeyPress) => boolean;
 
@@ -67,7 +79,13 @@ export function writtenUrl(told: string): string {
 /** One page, and what the host tells of it. */
 export function openPage(
   id: number,
-  { session, bridgeScript = '', background = '#FFFFFF', mediaNeedsGesture = false }: PageOptions,
+  {
+    session,
+    rule = STAYS,
+    bridgeScript = '',
+    background = '#FFFFFF',
+    mediaNeedsGesture = false,
+  }: PageOptions,
   { host, sessions, openOutside }: PagePorts,
 ) {
   const owner = session ?? sessions.sessions.default;
@@ -85,6 +103,8 @@ export function openPage(
     audible: false,
     muted: false,
   };
+  let own = '';
+  let isLedByLoad = false;
   /** Where a redirect would have led the page, had its session's rules let it. */
   let barred: string | null = null;
   let keyRule: KeyRule | null = null;
@@ -125,6 +145,7 @@ export function openPage(
   async function load(url: string, { headers = {}, ...kept }: LoadOptions = {}) {
     requireAlive();
     if (!SHOWN.test(url) && !sessions.answers(owner, url)) throw new LoadError(UNKNOWN_SCHEME, url);
+    own = url;
     await loads.ask(url, load => order('page.load', { load, url, headers, ...kept }));
   }
 
@@ -254,15 +275,20 @@ export function openPage(
     page,
     events,
     say,
-    started({ url, load }: HostEvents['page.started']) {
+    started({ url, load: number }: HostEvents['page.started']) {
       state.crashed = false;
-      loads.started(load);
+      isLedByLoad = number !== null;
+      loads.started(number);
       events.tell('did-start-navigation', url);
     },
     loadEnded: loads.ended,
     went({ url, inPlace, canGoBack, canGoForward }: HostEvents['page.went']) {
       Object.assign(state, { url, canGoBack, canGoForward });
       events.tell(inPlace ? 'did-navigate-in-page' : 'did-navigate', url);
+      // The engine asks nobody about an empty page.
+      const isAstray =
+        url.startsWith('about:') && !inPlace && !isLedByLoad && !rule.shows(url, own);
+      if (isAstray && own !== '' && !state.destroyed) load(own).catch(() => {});
     },
     finished(isError = false) {
       state.isError = isError;
@@ -313,9 +339,17 @@ export function openPage(
         events.tell('will-frame-navigate', event);
       }
       if (event.defaultPrevented) return false;
+      if (mainFrame && !rule.shows(url, own)) {
+        const isRedirect = redirectedFrom !== null;
+        if (rule.elsewhere !== null) events.tell('led-elsewhere', { url, byPerson, isRedirect });
+        return false;
+      }
       if (isShown) return true;
       void askOutside(url, mainFrame);
       return false;
+    },
+    wantsWindow(wanted: WantedWindow) {
+      if (rule.elsewhere !== null) events.tell('wanted-window', wanted);
     },
     ended() {
       state.destroyed = true;

@@ -6,10 +6,11 @@ import { LoadError } from './page-loads.ts';
 import type { HostEvents } from './protocol/events.ts';
 import type { ScreenRequest } from './screen-sharing.ts';
 
-export type { Page, PageOptions } from './page.ts';
+export type { Page, PageOptions, PageRule } from './page.ts';
 export type {
   ContextMenuRequest,
   FoundInPage,
+  LedElsewhere,
   NavigationEvent,
   PageEvents,
   WantedWindow,
@@ -98,7 +99,7 @@ export function createPages(ports: PagePorts) {
   host.answer('page.key', ({ page, ...press }) => controls.get(page)?.mayHaveKey(press) ?? true);
   host.answer('page.window', ({ page, url, byPerson = false, behind: isBehind = false }) => {
     const wanted: WantedWindow = Object.freeze({ url: writtenUrl(url), byPerson, isBehind });
-    controls.get(page)?.events.tell('wanted-window', wanted);
+    controls.get(page)?.wantsWindow(wanted);
     return became.get(wanted) ?? null;
   });
   host.answer('page.leave', ({ page }) => {

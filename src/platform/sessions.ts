@@ -26,6 +26,7 @@ export interface Session extends Heard<SessionEvents> {
 
   /** Each of these hooks stands alone: a later one replaces it, null takes it away. */
   setCertificateJudge(judge: CertificateJudge | null): void;
+  /** Without one, nothing that it asks of the net goes out. */
   setPeerJudge(judge: PeerJudge | null): void;
   /** False: nothing of it goes out, not from its workers either. Asked anew for every connection. */
   setNetRule(rule: (() => boolean) | null): void;
@@ -214,7 +215,7 @@ function openSession(
   { number, partition, folder, engineAgent }: SessionMaking,
 ) {
   let usesProxy = true;
-  let peerJudge: PeerJudge = () => true;
+  let peerJudge: PeerJudge = () => false;
   let netRule = () => true;
   const { login, cut } = proxy.admit(() => ({
     usesProxy,
@@ -275,7 +276,7 @@ function openSession(
       host.tell('session.share-screens', { session: number, on: next !== null });
     },
     setPeerJudge(next: PeerJudge | null) {
-      peerJudge = next ?? (() => true);
+      peerJudge = next ?? (() => false);
     },
     setNetRule(next: (() => boolean) | null) {
       netRule = next ?? (() => true);

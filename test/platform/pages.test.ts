@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
-import { testDesktop } from '../support/desktop.ts';
+import { ANYWHERE, testDesktop } from '../support/desktop.ts';
 import { settled } from '../support/manual-clock.ts';
 
 async function onePage() {
   const made = await testDesktop();
-  const { page } = made.desktop.windows.create({ width: 400, height: 300 });
+  const { page } = made.desktop.windows.create({
+    ...{ width: 400, height: 300 },
+    page: { rule: ANYWHERE },
+  });
   return { ...made, page };
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CertificateVerdict } from '../../src/platform/sessions.ts';
-import { testDesktop } from '../support/desktop.ts';
+import { ANYWHERE, testDesktop } from '../support/desktop.ts';
 import { settled } from '../support/manual-clock.ts';
 
 async function oneSession() {
@@ -54,7 +54,11 @@ test('a secret header goes to its own addresses alone, and no page can send one 
 
 test('no redirect takes a secret header to another host', async () => {
   const { desktop, host, session } = await oneSession();
-  const { page } = desktop.windows.create({ width: 1, height: 1, page: { session } });
+  const { page } = desktop.windows.create({
+    width: 1,
+    height: 1,
+    page: { session, rule: ANYWHERE },
+  });
   session.setHeaderRule(['https://work.test/*'], () => ({ 'x-secret': 's' }));
   const redirect = (redirectedFrom: string, url: string) =>
     host.question('page.navigate', { page: page.id, url, mainFrame: true, redirectedFrom });
@@ -67,7 +71,11 @@ test('no redirect takes a secret header to another host', async () => {
 
 test('no redirect leads a frame to where its session may not go', async () => {
   const { desktop, host, session } = await oneSession();
-  const { page } = desktop.windows.create({ width: 1, height: 1, page: { session } });
+  const { page } = desktop.windows.create({
+    width: 1,
+    height: 1,
+    page: { session, rule: ANYWHERE },
+  });
   session.setRequestFilter(({ url }) => !url.startsWith('https://router.test/'));
   for (const mainFrame of [true, false]) {
     const redirect = (url: string) =>
@@ -157,7 +165,11 @@ test('cookie changes tell their cause, own ones before the setting has ended', a
 
 test('permissions are refused without a handler, and a wrap stands around a later one too', async () => {
   const { desktop, host, session } = await oneSession();
-  const { page } = desktop.windows.create({ width: 1, height: 1, page: { session } });
+  const { page } = desktop.windows.create({
+    width: 1,
+    height: 1,
+    page: { session, rule: ANYWHERE },
+  });
   let request = 0;
   const ask = async () => {
     request += 1;

@@ -4,7 +4,7 @@ import { inPieces, joinPieces } from '../../src/platform/bridge/pieces.ts';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import type { Answer, Arguments, Host, HostLoss } from '../../src/platform/host.ts';
 import type { KeyStore } from '../../src/platform/key-store.ts';
-import type { Page } from '../../src/platform/pages.ts';
+import type { Page, PageRule } from '../../src/platform/pages.ts';
 import type { HostEvents } from '../../src/platform/protocol/events.ts';
 import type { Operations } from '../../src/platform/protocol/operations.ts';
 import type { StartOptions } from '../../src/platform/protocol/protocol.ts';
@@ -14,6 +14,9 @@ import type { Clock } from '../../src/shared/timers.ts';
 import { memoryKeyStore } from './memory-key-store.ts';
 import { SHIPPED } from './shipped.ts';
 import { temporaryFolder } from './temporary-folder.ts';
+
+/** For pages that go where they like, as none of the program's own may. */
+export const ANYWHERE: PageRule = { shows: () => true, elsewhere: 'the test' };
 
 /**
  * The true desktop layer over a host in memory: nothing is shown, every rule holds.

@@ -9,6 +9,7 @@ import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import type { ManagedBrowserEvent } from '../../src/shared/contracts/managed-browser.ts';
 import { managedBrowser } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { manualClock } from './manual-clock.ts';
+import { OWN } from './page-desktop.ts';
 import { pageGround } from './page-ground.ts';
 
 /**
@@ -29,7 +30,6 @@ export async function managedViews() {
       sessions: desktop.sessions,
       partitions: { recordUserPartition: () => {} },
       siteFilter: ground.siteFilter,
-      admitsPeer: () => true,
       platform: 'linux',
     }),
     sessionSecurity: createManagedSessionSecurity(desktop),
@@ -64,7 +64,7 @@ export async function managedViews() {
   const other = ground.desktop.windows.create({
     width: 500,
     height: 400,
-    page: { session: ground.pageSession },
+    page: OWN,
   });
   await other.page.load(`${LOCAL_ORIGIN}/detached`);
   views.registerManagedBrowserHostWindow(other);

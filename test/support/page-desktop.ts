@@ -5,9 +5,11 @@ import {
   type PageDesktopPorts,
 } from '../../src/main/page-gate/doors/page-desktop.ts';
 import { createPageGate } from '../../src/main/page-gate/page-gate.ts';
+import { PAGE_KINDS } from '../../src/main/page-gate/page-kinds.ts';
 import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
 import type { ChannelEvent } from '../../src/platform/channels.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
+import { LOCAL_PAGE_PARTITION } from '../../src/shared/contracts/local-constants.ts';
 import { shellLanguageFrom } from '../../src/shared/texts/shell-language.ts';
 import { SHIPPED } from './shipped.ts';
 
@@ -25,12 +27,11 @@ export function testPageDesktop(
   const { gate: open, setEpoch } = openGate();
   const gate = given ?? open;
   const log: string[] = [];
-  const pageSession = desktop.sessions.fromPartition('workspace');
+  const pageSession = desktop.sessions.fromPartition(LOCAL_PAGE_PARTITION);
   const pageDesktop = createPageDesktop({
     desktop,
     gate,
     callers: { workspace: isTop, panels: isTop },
-    pageSession,
     language: () => shellLanguageFrom(desktop.application.languages()),
     pageBridgeScript: join(SHIPPED, 'page-bridge.js'),
     stores: createSettingsStores({
@@ -51,6 +52,10 @@ export function testPageDesktop(
     setEpoch,
   };
 }
+
+/** What a window shows: the workspace, or nothing. */
+export const OWN = { rule: PAGE_KINDS.workspace };
+export const OTHER = { rule: PAGE_KINDS.empty };
 
 const isTop = ({ senderFrame }: ChannelEvent) => senderFrame.top;
 

@@ -28,7 +28,6 @@ export async function pageGround({ clock, platform }: GroundOptions = {}) {
   const workspacePage = createMainWindowMaker({
     desktop: pageDesktop,
     look: createMainWindowLook(pageDesktop),
-    pageSession,
   });
   const main: Window = workspacePage.create();
   await new Promise<void>(resolve => main.page.on('did-finish-load', resolve));

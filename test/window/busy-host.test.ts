@@ -30,7 +30,7 @@ const command = [python, '-c', BUSY, dirname(main)] as const;
 
 const site = await openOutsideSite();
 afterAll(site.close);
-const { desktop } = realDesktop(site.trustIn, undefined, site.resolve, command);
+const { desktop } = realDesktop(site.trustIn, undefined, site.ways, command);
 
 test('no page pays for what the window host itself works at', async () => {
   const { page } = desktop.windows.create({ width: 300, height: 200 });

@@ -6,7 +6,7 @@ import { outcomeOf } from './page-acts.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();
-const { desktop } = realDesktop(site.trustIn, undefined, site.resolve);
+const { desktop } = realDesktop(site.trustIn, undefined, site.ways);
 afterAll(site.close);
 
 const ALL: readonly StorageKind[] = ['cookies', 'local', 'databases', 'workers', 'caches'];

@@ -6,8 +6,9 @@ import { createUserPartitions } from '../../src/main/web-safety/user-partitions.
 import type { Desktop } from '../../src/platform/desktop.ts';
 import type { PeerJudge } from '../../src/platform/sessions.ts';
 
-/** The true fence and filter, but for which addresses may answer. */
+/** The true fence and filter, but for which addresses may answer its sessions from now on. */
 export function fenceOn(desktop: Desktop, admitsPeer: PeerJudge) {
+  desktop.sessions.on('created', session => session.setPeerJudge(admitsPeer));
   const folder = desktop.application.folder('userData');
   const stores = createSettingsStores({ folder, packaged: true, log: () => {} });
   const siteFilter = createSiteFilter({ stores, categoryOf: getLocalUnsafeUrlCategory });
@@ -15,7 +16,6 @@ export function fenceOn(desktop: Desktop, admitsPeer: PeerJudge) {
     sessions: desktop.sessions,
     partitions: createUserPartitions({ stores, sessionData: folder }),
     siteFilter,
-    admitsPeer,
     platform: 'linux',
   });
   return { fence, siteFilter };

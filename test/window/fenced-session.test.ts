@@ -49,7 +49,7 @@ const { desktop } = realDesktop(
     installLocalHostResolverRule(application.switches, fenced.ports.program, application.isReady);
   },
   undefined,
-  async name => [HERE.includes(name) ? '127.0.0.1' : INTERNET],
+  { resolve: async name => [HERE.includes(name) ? '127.0.0.1' : INTERNET] },
 );
 
 let siteFilter: SiteFilter;
@@ -62,6 +62,7 @@ beforeAll(async () => {
   for (const [name, around] of Object.entries({ open, fenced })) {
     const session = desktop.sessions.fromPartition(`persist:${name}`);
     session.setCertificateJudge(() => 0);
+    if (around === open) session.setPeerJudge(() => true);
     around.page = desktop.windows.create({ width: 500, height: 400, page: { session } }).page;
     await around.page.load(`https://hostile.example.com:${around.ports.site}/`);
   }

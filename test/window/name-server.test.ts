@@ -26,9 +26,11 @@ const { desktop } = realDesktop(
     if (isRoot) await once(nameServer.bind(53, ADDRESS), 'listening');
   },
   undefined,
-  async name => {
-    found.push(name);
-    return ['127.0.0.1'];
+  {
+    async resolve(name) {
+      found.push(name);
+      return ['127.0.0.1'];
+    },
   },
   isRoot ? [...IN_OWN_WORLD, ...WINDOW_HOST.command] : WINDOW_HOST.command,
 );

@@ -6,7 +6,7 @@ import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();
-const { desktop } = realDesktop(site.trustIn, undefined, site.resolve);
+const { desktop } = realDesktop(site.trustIn, undefined, site.ways);
 afterAll(site.close);
 
 async function shown(path: string) {

@@ -5,7 +5,7 @@ import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();
-const { desktop } = realDesktop(site.trustIn, undefined, site.resolve);
+const { desktop } = realDesktop(site.trustIn, undefined, site.ways);
 let page: Page;
 beforeAll(() => {
   fenceOn(desktop, site.admitsPeer).fence.applyFilterToPartition('persist:outside');

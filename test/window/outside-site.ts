@@ -7,7 +7,9 @@ import {
 } from '../../src/main/local/vault/certificate/installation-certificate.ts';
 import { createBrowserPeerGuard } from '../../src/main/web-safety/local-browser-peer-guard.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
+import { connectToFirst } from '../../src/platform/network/connect-to-first.ts';
 import type { PeerJudge } from '../../src/platform/sessions.ts';
+import type { PlayedInternet } from '../support/played-internet.ts';
 import { portOf } from './port-of.ts';
 import { certificateOf } from './private-site.ts';
 
@@ -28,8 +30,8 @@ interface OutsideSite {
     desktop: Pick<Desktop, 'application'>,
     ...otherPins: readonly (string | undefined)[]
   ) => void;
-  /** For the desktop's network: every name leads to the played internet. */
-  readonly resolve: (name: string) => Promise<readonly string[]>;
+  /** For the desktop's network: every name leads to the played internet, also at the usual port. */
+  readonly ways: PlayedInternet['ways'];
   /** In place of the program's own guard, which rightly lets no page near this computer. */
   readonly admitsPeer: PeerJudge;
   readonly close: () => void;
@@ -39,7 +41,7 @@ interface OutsideSite {
  * Pages from outside, which the fence around a partition lets through as it does true ones:
  *
  *     const site = await openOutsideSite();
- *     const { desktop } = realDesktop(site.trustIn, undefined, site.resolve);
+ *     const { desktop } = realDesktop(site.trustIn, undefined, site.ways);
  *     afterAll(site.close);
  *     fenceOn(desktop, site.admitsPeer).fence.applyFilterToPartition('persist:browser');
  */
@@ -64,7 +66,7 @@ export async function openOutsideSite(): Promise<OutsideSite> {
   );
   const guard = createBrowserPeerGuard();
 
-  return Object.freeze({
+  return Object.freeze<OutsideSite>({
     url: (path: string, host = HOST) => `https://${host}:${port}${path}`,
     untrustedUrl: (path: string, host = HOST) => `https://${host}:${untrustedPort}${path}`,
     serve: (path: string, html: string) => void own.set(path, html),
@@ -76,7 +78,11 @@ export async function openOutsideSite(): Promise<OutsideSite> {
       const pins = [spkiPinOf(keys.publicKey), ...otherPins].filter(Boolean);
       application.switches.append('ignore-certificate-errors-spki-list', pins.join());
     },
-    resolve: async () => [INTERNET],
+    ways: {
+      resolve: async () => [INTERNET],
+      connectTo: (addresses, to, patience) =>
+        connectToFirst(addresses, (to === 443 && port) || to, patience),
+    },
     admitsPeer: (address: string) => address === INTERNET || guard(address),
     close() {
       for (const server of [trusted, untrusted]) {

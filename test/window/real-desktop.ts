@@ -7,9 +7,11 @@ import { afterAll, beforeAll } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import { createNetwork, type NetworkPorts } from '../../src/platform/network/network.ts';
+import type { PageOptions } from '../../src/platform/pages.ts';
 import { createWindowHost, windowHostPrograms } from '../../src/platform/window-host.ts';
 import { PRIVATE_SCHEMES } from '../../src/shared/contracts/private-schemes.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';
+import { ANYWHERE } from '../support/desktop.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
 import { processesBelow } from '../support/processes.ts';
 import { SHIPPED } from '../support/shipped.ts';
@@ -28,18 +30,18 @@ interface RealDesktop {
   xdotool(...words: readonly (string | number)[]): string;
 }
 
-/** True windows on a display of their own, shared by the tests of one file; `resolve` finds hosts. */
+/** True windows on a display of their own, shared by the tests of one file; the `ways` are those of its network. */
 export function realDesktop(
   prepare: (desktop: Desktop) => unknown = () => {},
   clock: Clock = systemClock,
-  resolve?: NetworkPorts['resolve'],
+  ways: Pick<NetworkPorts, 'resolve' | 'connectTo'> = {},
   command = WINDOW_HOST.command,
 ): RealDesktop {
   const folder = mkdtempSync(join(tmpdir(), 'real-desktop-'));
   const bridgeScript = join(folder, 'bridge.js');
   const exits: number[] = [];
   const host = createWindowHost({ ...WINDOW_HOST, command, clock });
-  const desktop = createDesktop({
+  const made = createDesktop({
     host,
     facts: {
       name: 'Test',
@@ -50,8 +52,19 @@ export function realDesktop(
     },
     endProcess: code => exits.push(code),
     keyStore: memoryKeyStore(),
-    network: createNetwork({ host, resolve }),
+    network: createNetwork({ host, ...ways }),
   });
+  const freely = <Made extends { readonly page?: PageOptions }>(options: Made) => ({
+    ...options,
+    page: { rule: ANYWHERE, ...options.page },
+  });
+  const { windows, views } = made;
+  const desktop: Desktop = {
+    ...made,
+    windows: { ...windows, create: options => windows.create(freely(options)) },
+    views: { create: page => views.create(freely({ page }).page) },
+  };
+  desktop.sessions.on('created', session => session.setPeerJudge(() => true));
   desktop.application.setFolder('userData', folder);
   desktop.application.on('all-windows-closed', () => {}); // Else the program would quit.
   let display: Awaited<ReturnType<typeof startVirtualDisplay>>;

@@ -11,6 +11,7 @@ import { TYPED_STORE } from '../../src/main/browser-views/typed-pages.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
 import type { WorkspacePage } from '../../src/main/main-window/workspace-page.ts';
 import { createPageDesktop } from '../../src/main/page-gate/doors/page-desktop.ts';
+import { PAGE_KINDS } from '../../src/main/page-gate/page-kinds.ts';
 import type { PageModuleGround, PageModuleMaker } from '../../src/main/page-gate/page-modules.ts';
 import {
   createSettingsStores,
@@ -24,7 +25,7 @@ import {
 import type { ChannelEvent } from '../../src/platform/channels.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
-import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { LOCAL_ORIGIN, LOCAL_PAGE_PARTITION } from '../../src/shared/contracts/local-constants.ts';
 import { managedBrowser } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { openGate } from '../support/page-desktop.ts';
@@ -69,7 +70,7 @@ export async function realViews({
       installLocalHostResolverRule(around.application.switches, port, around.application.isReady);
     },
     undefined,
-    site.resolve,
+    site.ways,
   );
   const { desktop } = real;
   const bridgeScript = bridge ?? real.bridgeScript;
@@ -89,7 +90,7 @@ export async function realViews({
   const main = () => shown.main ?? missing('The main window');
 
   beforeAll(async () => {
-    const pageSession = desktop.sessions.fromPartition('workspace');
+    const pageSession = desktop.sessions.fromPartition(LOCAL_PAGE_PARTITION);
     pageSession.setCertificateJudge(() => 0);
     const folder = desktop.application.folder('userData');
     const isOwnPage = ({ senderFrame }: ChannelEvent) =>
@@ -99,14 +100,13 @@ export async function realViews({
       desktop,
       gate,
       callers: { workspace: isFromMain, panels: isOwnPage },
-      pageSession,
       language: () => 'en',
       pageBridgeScript: bridgeScript,
       stores: createSettingsStores({ folder, packaged: true, log: () => {} }),
       log: () => {},
     });
     const { fence, siteFilter } = fenceOn(desktop, site.admitsPeer);
-    const page = { session: pageSession, bridgeScript };
+    const page = { rule: PAGE_KINDS.workspace };
     shown.main = pageDesktop.windows.create({ width: 800, height: 600, page });
     await main().page.load(`${LOCAL_ORIGIN}/`);
     const editorProtection = createEditorProtection(pageDesktop);

@@ -1,56 +1,44 @@
-import { createServer } from 'node:http';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createSignInWindows } from '../../src/main/sign-in-window/sign-in-window.ts';
 import type { Window } from '../../src/platform/windows.ts';
-import { testPageDesktop } from '../support/page-desktop.ts';
-import { portOf } from './port-of.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { OTHER, testPageDesktop } from '../support/page-desktop.ts';
+import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
-const { desktop } = realDesktop();
-
-/** Under one name the workspace on trial, under the other the service where the person signs in. */
-const visits: string[] = [];
-const server = createServer(({ url = '', headers }, response) => {
-  visits.push(url);
-  const [, port] = headers.host?.split(':') ?? [];
-  const redirects: Readonly<Record<string, string>> = {
-    '/api/auth/login': `http://127.0.0.1:${port}/service?scope=openid%20profile`,
-    '/api/auth/callback': '/desktop',
-    '/astray': 'http://outside.example.com/',
-  };
-  const location = redirects[url];
-  if (location !== undefined) response.writeHead(302, { location }).end();
-  else response.setHeader('content-type', 'text/html').end(`<title>${url}</title><p>${url}</p>`);
-});
-const app = `http://localhost:${await portOf(server, '0.0.0.0')}`;
-afterAll(() => void server.close());
+const site = await openOutsideSite();
+const { desktop } = realDesktop(site.trustIn, undefined, site.ways);
+afterAll(site.close);
 
 const log = { info: () => {}, warn: () => {}, error: () => {} };
 
 async function signIn() {
   const { pageDesktop } = testPageDesktop(desktop);
-  const parent = pageDesktop.windows.create({ width: 900, height: 700 });
+  const parent = pageDesktop.windows.create({ width: 900, height: 700, page: OTHER });
   await parent.page.load('data:text/html,<p>Workspace</p>');
   const onFinish = vi.fn();
   const windows = createSignInWindows({ desktop: pageDesktop, log });
-  const startUrl = `${app}/api/auth/login`;
-  expect(windows.openSignInWindow({ parent, startUrl, appUrl: app, onFinish })).toBe(true);
+  const startUrl = `${LOCAL_ORIGIN}/api/auth/login`;
+  expect(windows.openSignInWindow({ parent, startUrl, onFinish })).toBe(true);
   const popup = desktop.windows.all().find(window => window.parent() === parent) as Window;
-  await expect.poll(() => popup.page.title()).toBe('/service?scope=openid%20profile');
+  await expect.poll(() => popup.page.title()).toBe('/api/auth/login');
   await expect.poll(popup.isVisible).toBe(true);
+  await popup.page.run("location = 'https://service.example/'");
+  await expect.poll(() => popup.page.title()).toBe('/');
   return { popup, onFinish };
 }
 
-test('a sign-in ends in the workspace, which alone loads the last address', async () => {
+test('a sign-in ends in the workspace, which the window itself never shows', async () => {
   const { popup, onFinish } = await signIn();
-  await popup.page.run(`location = '${app}/api/auth/callback'`);
-  await expect.poll(() => onFinish.mock.calls).toEqual([[`${app}/desktop`]]);
-  expect([popup.isDestroyed(), visits.includes('/desktop')]).toEqual([true, false]);
+  await popup.page.run(`location = '/redirect?to=${LOCAL_ORIGIN}/desktop'`);
+  await expect.poll(popup.isDestroyed).toBe(true);
+  expect(onFinish).toHaveBeenCalledOnce();
+  expect(site.visits.filter(visit => visit.endsWith('/desktop'))).toHaveLength(1);
 });
 
 test('a redirect that leads astray ends on the page that says so', async () => {
   const { popup } = await signIn();
-  await popup.page.run("location = '/astray'");
+  await popup.page.run("location = '/redirect?to=http://service.example/'");
   await expect.poll(() => popup.page.title()).toBe('Sign in');
   popup.destroy();
 });

@@ -6,7 +6,7 @@ import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();
-const { desktop, xdotool } = realDesktop(site.trustIn, undefined, site.resolve);
+const { desktop, xdotool } = realDesktop(site.trustIn, undefined, site.ways);
 afterAll(site.close);
 
 const SIZE = { width: 500, height: 400 };

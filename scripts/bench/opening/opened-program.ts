@@ -9,7 +9,7 @@ export async function openProgramWithSite(folder: string) {
   const { program, desktop, workspace, endHost } = await openProgram({
     build: BUILD,
     folder,
-    ways: site,
+    ways: site.ways,
     prepare: site.trustIn,
     admitsPeer: site.admitsPeer,
     // It ends with this process.

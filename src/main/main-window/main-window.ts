@@ -1,16 +1,14 @@
 import { ERR_ABORTED } from '../../platform/page-loads.ts';
-import type { Session } from '../../platform/sessions.ts';
 import type { Window } from '../../platform/windows.ts';
-import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import { shell } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { windowControls } from '../../shared/contracts/page-bridge/window-families.ts';
-import { LOCAL_APPLICATION_IDENTITY } from '../../shared/identity.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import type { ReadyWindow } from '../page-gate/doors/page-windows.ts';
+import { PAGE_KINDS } from '../page-gate/page-kinds.ts';
 import { onSimpleFullscreenChange } from '../utils/fullscreen-mode.ts';
-import { isLocalPageUrl } from '../utils/local-page.ts';
+import { isLocalPageUrl, WORKSPACE_PAGE } from '../utils/local-page.ts';
 import { tellPage } from '../utils/tell-page.ts';
 import { createEditorProtection, type EditorProtection } from '../work-guard/editor-protection.ts';
 import type { Leave } from '../work-guard/leave.ts';
@@ -20,7 +18,6 @@ import { displayRefit } from './display-refit.ts';
 import { toggleFullscreen } from './full-screen.ts';
 import { answerKeyChords } from './key-chords.ts';
 import { type MainWindowLook, SHELL_WINDOW_PRE_PAINT_COLOUR } from './main-window-look.ts';
-import { stayInside } from './navigation/stay-inside.ts';
 import { pageRecovery } from './page-recovery.ts';
 import { tellPageItsSize } from './page-size.ts';
 import { waitingDeliveries } from './waiting-deliveries.ts';
@@ -28,32 +25,22 @@ import { followMoves } from './window-moves.ts';
 import { windowPlaces } from './window-places.ts';
 import { type PageDelivery, tellPageNow, type WorkspacePage } from './workspace-page.ts';
 
-const WORKSPACE_PAGE = `${LOCAL_ORIGIN}${LOCAL_APPLICATION_IDENTITY.homePath}`;
-
 export type MainWindowMaker = ReturnType<typeof createMainWindowMaker>;
 
 export interface MainWindowPorts {
   readonly desktop: PageDesktop;
   readonly look: Pick<MainWindowLook, 'mainWindowLookOptions'>;
-  readonly pageSession: Session;
   readonly editorProtection?: EditorProtection | undefined;
-  /** Without it the window never leaves the workspace's pages. */
-  readonly guardNavigation?: NavigationGuard | undefined;
   /** How large the person wants its page; null: as it is. */
   readonly zoom?: (() => number | null) | undefined;
   readonly clock?: Clock | undefined;
 }
 
-/** Installs where the workspace's pages may lead their window, before the first of them loads. */
-type NavigationGuard = (window: Window, workspacePage: WorkspacePage) => void;
-
 /** The one window of the open workspace; whoever has it made decides when it is seen. */
 export function createMainWindowMaker({
   desktop,
   look,
-  pageSession,
   editorProtection = createEditorProtection(desktop),
-  guardNavigation = stayInside,
   zoom = () => null,
   clock = systemClock,
 }: MainWindowPorts) {
@@ -184,7 +171,7 @@ export function createMainWindowMaker({
     frame: platform === 'darwin',
     // It comes up where a card stood.
     backgroundColor: SHELL_WINDOW_PRE_PAINT_COLOUR,
-    page: { session: pageSession, background: SHELL_WINDOW_PRE_PAINT_COLOUR },
+    page: { rule: PAGE_KINDS.workspace, background: SHELL_WINDOW_PRE_PAINT_COLOUR },
   });
 
   function dropReady() {
@@ -235,7 +222,6 @@ export function createMainWindowMaker({
         onScaleChange: () => refit.refitSoon('scale-factor-move'),
       });
       recovery.watch(current);
-      guardNavigation(window, workspacePage);
       recovery.load(window);
       return window;
     },

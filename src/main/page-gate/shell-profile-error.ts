@@ -3,8 +3,6 @@ import { codedError } from '../../shared/coded-error.ts';
 const SHELL_PROFILE_MESSAGES = Object.freeze({
   LOCAL_PAGE_WINDOW_WHILE_LOCKED:
     'No window that shows a Local page is made while the workspace is locked, or before it is first opened.',
-  LOCAL_PAGE_WINDOW_OTHER_SESSION:
-    'A window that shows a Local page uses the Local page session only; a window that asked for another session was not made.',
   LOCAL_STORE_OPTIONS_DIFFER:
     'A settings file of the shared modules is opened once per run, with one set of options; a second opening asked for other options.',
 });

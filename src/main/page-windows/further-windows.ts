@@ -8,9 +8,9 @@ import { settledStep } from '../../shared/timers.ts';
 import { type CurrentWindow, currentWindow } from '../main-window/current-window.ts';
 import { displayRefit } from '../main-window/display-refit.ts';
 import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../main-window/main-window-look.ts';
-import { stayInside } from '../main-window/navigation/stay-inside.ts';
 import { loadFresh, UNRESPONSIVE_RECOVERY_GRACE_MS } from '../main-window/page-recovery.ts';
 import { windowZoomFactor } from '../main-window/page-size.ts';
+import { PAGE_KINDS } from '../page-gate/page-kinds.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
 import { type Told, tellPage } from '../utils/tell-page.ts';
@@ -41,7 +41,7 @@ export type FurtherWindows = ReturnType<typeof furtherWindows>;
 
 /** Windows beside the workspace's own: each shows one of its pages, and goes when that page is lost. */
 export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows) {
-  const { desktop, gate, workspacePage, pageSession, clock } = ground;
+  const { desktop, gate, workspacePage, clock } = ground;
   const { application, displays, windows } = desktop;
   const { platform } = application;
   const isMac = platform === 'darwin';
@@ -91,7 +91,7 @@ export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows
         fullscreenable: !isMac,
         backgroundColor: SHELL_WINDOW_PRE_PAINT_COLOUR,
         ...options,
-        page: { session: pageSession },
+        page: { rule: PAGE_KINDS.further },
       });
       const current = currentWindow(window, () => !window.isDestroyed(), clock);
       const guard = guarded.guard(window, clock);
@@ -99,7 +99,6 @@ export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows
       followZoom(window);
       window.on('closed', () => open.delete(window));
       current.hear('show', refit.shown);
-      stayInside(window);
       keepPage(current, url.href);
       return { ...current, guard };
     },

@@ -1,5 +1,4 @@
 import { isLocalHttpUrl, isWebUrl, parseUrl, parseWebUrl } from '../web-safety/addresses.ts';
-import { MICROSOFT_SIGN_IN_HOSTS } from '../web-safety/service-hosts.ts';
 
 /** The workspace's own path that begins a sign-in, and all those that belong to one. */
 export const APP_SIGN_IN_START_PATH = '/api/auth/login';
@@ -14,12 +13,11 @@ export function startsInteractiveSignIn(raw: string, appUrl: string): boolean {
   const address = plainAddress(raw);
   const app = parseWebUrl(appUrl);
   if (address === null || app === null) return false;
-  if (address.origin === app.origin) {
-    return (
-      address.pathname === APP_SIGN_IN_START_PATH && address.searchParams.get('silent') !== '1'
-    );
-  }
-  return isSecurePage(address) && MICROSOFT_SIGN_IN_HOSTS.includes(address.hostname);
+  return (
+    address.origin === app.origin &&
+    address.pathname === APP_SIGN_IN_START_PATH &&
+    address.searchParams.get('silent') !== '1'
+  );
 }
 
 /** `finish`: the sign-in has come back to the workspace. */

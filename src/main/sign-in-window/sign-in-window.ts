@@ -1,12 +1,13 @@
 import { ERR_ABORTED } from '../../platform/page-loads.ts';
-import type { NavigationEvent } from '../../platform/pages.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import { once } from '../../shared/queues.ts';
 import { LANGUAGE_DIRECTION } from '../../shared/texts/shell-language.ts';
 import { UI } from '../../shared/texts/window-texts.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
+import { PAGE_KINDS } from '../page-gate/page-kinds.ts';
 import { inMiddleOf } from '../utils/rectangles.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 import {
@@ -14,6 +15,7 @@ import {
   describeSignInAddress,
   signInPopupOpensInBrowser,
   signInWindowTitle,
+  startsInteractiveSignIn,
 } from './sign-in-addresses.ts';
 
 const SIGN_IN_WINDOW_WIDTH = 560;
@@ -27,7 +29,7 @@ const SIGN_IN_WINDOW_SHOW_FALLBACK_MS = 1500;
 /** The one window above the workspace in which the person signs in to an outside service. */
 export type SignInWindows = ReturnType<typeof createSignInWindows>;
 
-export interface SignInRequest extends Pick<SignInJourney, 'appUrl' | 'onFinish'> {
+export interface SignInRequest extends Pick<SignInJourney, 'onFinish'> {
   /** The window goes with it, and then nobody is told. */
   readonly parent: Window;
   readonly startUrl: string;
@@ -46,7 +48,7 @@ export function createSignInWindows({
 }: SignInWindowPorts) {
   let open: Window | null = null;
 
-  function openWindow({ parent, startUrl, appUrl, onFinish }: SignInRequest) {
+  function openWindow({ parent, startUrl, onFinish }: SignInRequest) {
     const language = desktop.language();
     const window = windows.create({
       ...boundsOver(displays.matching(parent.bounds()).workArea),
@@ -56,6 +58,7 @@ export function createSignInWindows({
       fullscreenable: false,
       show: false,
       parent,
+      page: { rule: PAGE_KINDS.signIn },
     });
     const { page } = window;
     open = window;
@@ -66,7 +69,7 @@ export function createSignInWindows({
       cancelShow();
       open = null;
     });
-    followSignIn({ window, appUrl, language, outside, clock, log, onFinish });
+    followSignIn({ window, language, outside, clock, log, onFinish });
     log.info(`[sign-in] opening the sign-in window at ${describeSignInAddress(startUrl)}`);
     // A failure is told by the page's own event.
     page.load(startUrl).catch(() => {});
@@ -80,7 +83,7 @@ export function createSignInWindows({
         log.info('[sign-in] a sign-in is already open; brought it forward');
         return false;
       }
-      if (classifySignInWindowNavigation(request.startUrl, request.appUrl) !== 'continue') {
+      if (!startsInteractiveSignIn(request.startUrl, LOCAL_ORIGIN)) {
         const where = describeSignInAddress(request.startUrl);
         log.warn(`[sign-in] refused to start a sign-in at ${where}`);
         return false;
@@ -103,19 +106,17 @@ function boundsOver(screen: Bounds): Bounds {
 
 interface SignInJourney {
   readonly window: Window;
-  /** The workspace's own address, where the sign-in ends. */
-  readonly appUrl: string;
   readonly language: InterfaceLanguage;
   readonly outside: PageDesktop['outside'];
   readonly clock: Clock;
   readonly log: Pick<Console, 'info' | 'warn' | 'error'>;
   /** Told once, after the window has gone. */
-  readonly onFinish: (finalUrl: string) => void;
+  readonly onFinish: () => void;
 }
 
 /** Goes with the sign-in from page to page, and keeps it from where it has no business. */
 function followSignIn(journey: SignInJourney): void {
-  const { window, appUrl, language, outside, clock, log } = journey;
+  const { window, language, outside, clock, log } = journey;
   const { page } = window;
   let hasFinished = false;
 
@@ -126,13 +127,13 @@ function followSignIn(journey: SignInJourney): void {
     });
   }
 
-  function finish(finalUrl: string) {
+  function finish() {
     hasFinished = true;
     log.info('[sign-in] the sign-in is back in the app; the main window continues');
     soon(() => {
       window.destroy();
       try {
-        journey.onFinish(finalUrl);
+        journey.onFinish();
       } catch {
         log.error('[sign-in] continuing in the main window failed');
       }
@@ -146,20 +147,11 @@ function followSignIn(journey: SignInJourney): void {
     }),
   );
 
-  /** False: the page wanted to go where no sign-in leads. */
-  function judge(event: NavigationEvent): boolean {
-    const way = classifySignInWindowNavigation(event.url, appUrl);
-    if (way === 'continue' && !hasFinished) return true;
-    event.preventDefault();
-    if (hasFinished) return true;
-    if (way === 'finish') finish(event.url);
-    else log.warn(`[sign-in] refused a navigation to ${describeSignInAddress(event.url)}`);
-    return way === 'finish';
-  }
-
-  page.on('will-navigate', judge);
-  page.on('will-redirect', event => {
-    if (event.isMainFrame && !judge(event)) showFailure();
+  page.on('led-elsewhere', ({ url, isRedirect }) => {
+    if (hasFinished) return;
+    if (classifySignInWindowNavigation(url, LOCAL_ORIGIN) === 'finish') return finish();
+    log.warn(`[sign-in] refused a navigation to ${describeSignInAddress(url)}`);
+    if (isRedirect) showFailure();
   });
   page.on('did-navigate', url =>
     window.setTitle(signInWindowTitle(UI.signInWindowTitle[language], url)),
@@ -172,7 +164,7 @@ function followSignIn(journey: SignInJourney): void {
   });
   page.on('process-gone', () => soon(window.destroy));
   page.on('wanted-window', ({ url }) => {
-    if (signInPopupOpensInBrowser(url, appUrl)) {
+    if (signInPopupOpensInBrowser(url, LOCAL_ORIGIN)) {
       outside.openAddress(url).catch(() => {
         log.warn('[sign-in] the browser did not open a link from a sign-in page');
       });

@@ -1,4 +1,10 @@
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
+import { LOCAL_APPLICATION_IDENTITY } from '../../shared/identity.ts';
+
+/** What the workspace's own window shows. */
+export const WORKSPACE_PAGE = `${LOCAL_ORIGIN}${LOCAL_APPLICATION_IDENTITY.homePath}`;
+/** To which its pages go once they are signed out. */
+export const SIGNED_OUT_PAGE = `${LOCAL_ORIGIN}/sign-in`;
 
 export function isLocalPageUrl(url: string): boolean {
   return localPage(url) !== null;

@@ -1,4 +1,4 @@
-import type { PeerJudge, Session, Sessions } from '../../platform/sessions.ts';
+import type { Session, Sessions } from '../../platform/sessions.ts';
 import { LOCAL_HOST } from '../../shared/contracts/local-constants.ts';
 import { BROWSER_PARTITION } from '../../shared/contracts/managed-browser.ts';
 import { parseUrl } from './addresses.ts';
@@ -12,7 +12,6 @@ interface PartitionFencePorts {
   readonly sessions: Pick<Sessions, 'fromPartition'>;
   readonly partitions: Pick<UserPartitions, 'recordUserPartition'>;
   readonly siteFilter: ScreeningRules;
-  readonly admitsPeer: PeerJudge;
   readonly platform: NodeJS.Platform;
 }
 
@@ -20,7 +19,6 @@ export function createPartitionFence({
   sessions,
   partitions,
   siteFilter,
-  admitsPeer,
   platform,
 }: PartitionFencePorts) {
   const fenced = new Set<Session>();
@@ -36,7 +34,6 @@ export function createPartitionFence({
       const session = sessions.fromPartition(partition);
       if (fenced.has(session)) return;
       fenced.add(session);
-      session.setPeerJudge(admitsPeer);
       const agent = userAgentOf(partition, session.userAgent(), platform);
       if (agent !== session.userAgent()) session.setUserAgent(agent);
       session.setRequestFilter(request => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { managedViews } from '../../support/managed-views.ts';
 import { settled } from '../../support/manual-clock.ts';
+import { OWN } from '../../support/page-desktop.ts';
 
 const DOCUMENT = 'https://contoso.sharepoint.com/sites/a/Notes.docx';
 const PLACE = { x: 10, y: 20, width: 300, height: 200 };
@@ -163,7 +164,7 @@ test('a document whose window goes at a lock comes back with the workspace, as i
     setEpoch(epoch);
     const workspace = ground.desktop.windows.create({
       ...{ width: 800, height: 600, show: false },
-      page: { session: ground.pageSession },
+      page: OWN,
     });
     await settled();
     expect(isSeen()).toBe(false);

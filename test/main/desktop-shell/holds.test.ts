@@ -4,26 +4,27 @@ import { createEditorProtection } from '../../../src/main/work-guard/editor-prot
 import { createWorkGuard } from '../../../src/main/work-guard/work-guard.ts';
 import type { Page } from '../../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
+import { OTHER, OWN } from '../../support/page-desktop.ts';
 import { desktopShellRig } from './rig.ts';
 
 const WINDOW = { width: 400, height: 300 };
 
 it('hides the other page windows while a PIN is typed, and brings back those that were seen', async () => {
   const rig = await desktopShellRig();
-  const { port, pageDesktop, pageSession, settle, log } = rig;
+  const { port, pageDesktop, settle, log } = rig;
   const workspace = await rig.showWorkspace();
-  const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  const detached = pageDesktop.windows.create({ ...WINDOW, page: OWN });
   const closedBefore = pageDesktop.windows.create({
     ...WINDOW,
     show: false,
-    page: { session: pageSession },
+    page: OWN,
   });
-  const above = pageDesktop.windows.create({ ...WINDOW, parent: detached });
+  const above = pageDesktop.windows.create({ ...WINDOW, parent: detached, page: OTHER });
   await settle();
   const release = port.holdPageForSecretEntry(rig.openOver());
   const seen = () => [workspace, detached, closedBefore, above].map(window => window.isVisible());
   expect(seen()).toEqual([true, false, false, false]);
-  const made = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  const made = pageDesktop.windows.create({ ...WINDOW, page: OWN });
   detached.show();
   await settle();
   expect([...seen(), made.isVisible()]).toEqual([true, false, false, false, false]);
@@ -36,9 +37,9 @@ it('hides the other page windows while a PIN is typed, and brings back those tha
 
 it('gives back after a cover what it hid for a PIN', async () => {
   const rig = await desktopShellRig();
-  const { shell, port, pageDesktop, pageSession } = rig;
+  const { shell, port, pageDesktop } = rig;
   const workspace = await rig.showWorkspace();
-  const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  const detached = pageDesktop.windows.create({ ...WINDOW, page: OWN });
   await rig.settle();
   port.holdPageForSecretEntry(rig.openOver());
   shell.idleLock.report({ kinds: ['dictation'] }, workspace.page);
@@ -106,9 +107,9 @@ it('lets the page follow a new language only once the card is gone on which it w
 });
 
 it('has further windows follow too, but for one on which the person stays', async () => {
-  const { pageDesktop, pageSession, host, answer, answerOn } = await choosingLanguage();
+  const { pageDesktop, host, answer, answerOn } = await choosingLanguage();
   const [notes, files] = ['notes', 'files'].map(room => {
-    const { page } = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+    const { page } = pageDesktop.windows.create({ ...WINDOW, page: OWN });
     void page.load(`${LOCAL_ORIGIN}/panel/${room}`);
     return page;
   }) as [Page, Page];

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { PageModule } from '../../../src/main/page-gate/page-modules.ts';
+import { OTHER, OWN } from '../../support/page-desktop.ts';
 import { desktopShellRig } from './rig.ts';
 
 const WINDOW = { width: 400, height: 300 };
@@ -18,10 +19,10 @@ it('takes every page away at a lock, and shows the lock screen in the place of t
   const rig = await desktopShellRig({
     pageModules: () => [module],
   });
-  const { pageDesktop, pageSession, gate, placements, host, log, lock, settle } = rig;
+  const { pageDesktop, gate, placements, host, log, lock, settle } = rig;
   const workspace = await rig.showWorkspace();
-  const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
-  const above = pageDesktop.windows.create({ ...WINDOW, parent: detached });
+  const detached = pageDesktop.windows.create({ ...WINDOW, page: OWN });
+  const above = pageDesktop.windows.create({ ...WINDOW, parent: detached, page: OTHER });
   pageDesktop.application.setBadge(3);
   const signal = gate.localMessageBoxSignal();
 
@@ -57,13 +58,13 @@ it('destroys a window that does not close, but not the one of the next unlock', 
 });
 
 it('gives back the windows beside the workspace when a quit is called off', async () => {
-  const { showWorkspace, shell, pageDesktop, pageSession, settle } = await desktopShellRig();
+  const { showWorkspace, shell, pageDesktop, settle } = await desktopShellRig();
   await showWorkspace();
-  const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  const detached = pageDesktop.windows.create({ ...WINDOW, page: OWN });
   const closedBefore = pageDesktop.windows.create({
     ...WINDOW,
     show: false,
-    page: { session: pageSession },
+    page: OWN,
   });
   await settle();
   void shell.leave();
@@ -103,8 +104,8 @@ it('gives the pages their time before a lock, out of sight and hearing only when
 
   const { bounds } = { bounds: workspace.bounds() };
   // Such as that of a document, which outlives the lock.
-  const beside = rig.pageDesktop.windows.create({ width: 300, height: 200 });
-  const film = rig.pageDesktop.views.create({});
+  const beside = rig.pageDesktop.windows.create({ width: 300, height: 200, page: OTHER });
+  const film = rig.pageDesktop.views.create(OTHER);
   workspace.addView(film);
   void shell.beforeLock('request', clock.elapsed() + 3000);
   expect([workspace.isVisible(), beside.isVisible(), placements.length]).toEqual([false, false, 1]);

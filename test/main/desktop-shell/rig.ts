@@ -44,7 +44,7 @@ export async function desktopShellRig(given: Partial<DesktopShellOptions> = {}) 
       followPageLanguage: async language => void told.push(`language ${language}`),
     },
     desktop: pageDesktop,
-    mainWindow: createMainWindowMaker({ desktop: pageDesktop, look, pageSession }),
+    mainWindow: createMainWindowMaker({ desktop: pageDesktop, look }),
     gate,
     pageSession,
     siteFilter: createSiteFilter({ stores: pageDesktop.stores, categoryOf: () => null }),

@@ -12,11 +12,10 @@ import { testPageDesktop } from '../../support/page-desktop.ts';
 export async function mainWindowRig(ports: Partial<MainWindowPorts> = {}) {
   const clock = manualClock();
   const { desktop, host } = await testDesktop({ clock });
-  const { pageDesktop, pageSession, log } = testPageDesktop(desktop, { clock });
+  const { pageDesktop, log } = testPageDesktop(desktop, { clock });
   const maker = createMainWindowMaker({
     desktop: pageDesktop,
     look: createMainWindowLook(pageDesktop),
-    pageSession,
     clock,
     ...ports,
   });

@@ -4,17 +4,17 @@ import {
   shownAddress,
 } from '../../../src/main/outside-links/external-address-question.ts';
 import { testDesktop } from '../../support/desktop.ts';
-import { testPageDesktop } from '../../support/page-desktop.ts';
+import { OWN, testPageDesktop } from '../../support/page-desktop.ts';
 
 const MAIL = 'mailto:dana@example.org';
 
 async function question() {
   const { desktop, host } = await testDesktop();
-  const { pageDesktop, gate, pageSession } = testPageDesktop(desktop);
+  const { pageDesktop, gate } = testPageDesktop(desktop);
   const { page } = pageDesktop.windows.create({
     width: 800,
     height: 600,
-    page: { session: pageSession },
+    page: OWN,
   });
   const { ask } = createExternalAddressQuestion({
     desktop: pageDesktop,

@@ -5,6 +5,7 @@ import { setupPresentationHandlers } from '../../../src/main/page-windows/presen
 import type { Window } from '../../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { allSettled, manualClock } from '../../support/manual-clock.ts';
+import { OTHER } from '../../support/page-desktop.ts';
 import { pageGround } from '../../support/page-ground.ts';
 
 const display = (id: number, x: number) => ({
@@ -158,7 +159,7 @@ it('ends with its display, and nobody but the two pages concerned ends it', asyn
   await page.request('present:start', { route: '/present', displayId: 2 });
   const window = newest();
   await allSettled();
-  const other = ground.desktop.windows.create({ width: 9, height: 9 });
+  const other = ground.desktop.windows.create({ width: 9, height: 9, page: OTHER });
   await other.page.load(window.page.url());
   host.from(other.page).send('present:stop');
   await allSettled();

@@ -2,6 +2,7 @@ import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { registerWindowControlsIpc } from '../../../src/main/page-windows/window-controls.ts';
 import type { Bounds } from '../../../src/platform/windows.ts';
 import { manualClock } from '../../support/manual-clock.ts';
+import { OTHER } from '../../support/page-desktop.ts';
 import { pageGround } from '../../support/page-ground.ts';
 
 /** Beside each other unless told otherwise, each with a taskbar of 40 at its lower edge. */
@@ -25,7 +26,12 @@ async function controls(
   host.fire('displays.changed', { displays: [...displays] });
   const application = { ...ground.desktop.application, platform };
   registerWindowControlsIpc({ ...ground, desktop: { ...ground.desktop, application } });
-  const other = ground.desktop.windows.create({ width: 600, height: 500, minWidth: 300 });
+  const other = ground.desktop.windows.create({
+    width: 600,
+    height: 500,
+    minWidth: 300,
+    page: OTHER,
+  });
   return {
     ...rig,
     main,

@@ -17,12 +17,8 @@ it.each([
   [`${APP}/api/auth/login?silent=1&silent=0`, false],
   [`${APP}/api/auth/login/`, false],
   [`${APP}/desktop`, false],
-  [`${MICROSOFT}:443/common`, true],
-  [`${MICROSOFT}:8443/common`, false],
-  ['http://login.microsoftonline.com/', false],
-  ['https://a.login.microsoftonline.com/', false],
-  ['https://name:word@login.microsoftonline.com/', false],
-  [`${MICROSOFT}/a b`, false],
+  [`${MICROSOFT}/common`, false],
+  [`https://name:word@workspace.test/api/auth/login`, false],
   ['/api/auth/login', false],
 ])('%s begins a sign-in: %s', (address, begins) => {
   expect(startsInteractiveSignIn(address, APP)).toBe(begins);

@@ -1,11 +1,12 @@
 import { expect, it, vi } from 'vitest';
 import { createSignInWindows } from '../../../src/main/sign-in-window/sign-in-window.ts';
 import type { Window } from '../../../src/platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { testDesktop } from '../../support/desktop.ts';
 import { manualClock } from '../../support/manual-clock.ts';
-import { testPageDesktop } from '../../support/page-desktop.ts';
+import { OTHER, testPageDesktop } from '../../support/page-desktop.ts';
 
-const APP = 'https://workspace.test';
+const APP = LOCAL_ORIGIN;
 const LOGIN = 'https://login.microsoftonline.com';
 
 async function signingIn({ loads = true } = {}) {
@@ -16,14 +17,14 @@ async function signingIn({ loads = true } = {}) {
   const lines: string[] = [];
   const log = (line: string) => lines.push(line);
   const onFinish = vi.fn();
-  const parent = pageDesktop.windows.create({ x: 0, y: 0, width: 900, height: 700 });
+  const parent = pageDesktop.windows.create({ x: 0, y: 0, width: 900, height: 700, page: OTHER });
   const signIns = createSignInWindows({
     desktop: pageDesktop,
     clock,
     log: { info: log, warn: log, error: log },
   });
-  const start = (startUrl = `${LOGIN}/common?hint=dana`) =>
-    signIns.openSignInWindow({ parent, startUrl, appUrl: APP, onFinish });
+  const start = (startUrl = `${APP}/api/auth/login?hint=dana`) =>
+    signIns.openSignInWindow({ parent, startUrl, onFinish });
   expect(start()).toBe(true);
   await clock.advance(0);
   const popup = desktop.windows.all().find(window => window !== parent) as Window;
@@ -55,7 +56,7 @@ it('goes on in the workspace once the sign-in comes back, and has closed before'
   onFinish.mockImplementation(() => expect(popup.isDestroyed()).toBe(true));
   expect([redirect(`${APP}/desktop?code=1`), link(`${APP}/again`)]).toEqual([false, false]);
   await clock.advance(0);
-  expect(onFinish.mock.calls).toEqual([[`${APP}/desktop?code=1`]]);
+  expect(onFinish.mock.calls).toEqual([[]]);
   expect(lines.join()).not.toMatch(/code=|hint|step/);
 });
 
@@ -92,7 +93,7 @@ it('is seen after a while though its page still loads', async () => {
 it('is one window, which goes with the workspace', async () => {
   const { start, parent, popup, onFinish, clock, link } = await signingIn();
   popup.hide();
-  expect([start(`${LOGIN}/other`), popup.isVisible()]).toEqual([false, true]);
+  expect([start(), popup.isVisible()]).toEqual([false, true]);
   link(`${APP}/desktop`);
   parent.destroy();
   await clock.advance(0);
@@ -104,7 +105,7 @@ it('closes when its page is lost, and another sign-in may begin', async () => {
   host.fire('page.gone', { page: popup.page.id, reason: 'crashed', code: 1 });
   await clock.advance(0);
   expect(popup.isDestroyed()).toBe(true);
-  expect([start('http://bank.example/'), start()]).toEqual([false, true]);
+  expect([start(`${LOGIN}/common`), start()]).toEqual([false, true]);
 });
 
 it("opens a sign-in page's windows in the browser, but never the workspace", async () => {

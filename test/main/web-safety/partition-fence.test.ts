@@ -22,7 +22,6 @@ async function fenced(partition: string, platform: NodeJS.Platform = 'linux') {
       evaluateUrl: () => 'allowed',
       getActiveFilterPolicySnapshot: () => DEFAULT_POLICY_SNAPSHOT,
     },
-    admitsPeer: () => true,
     platform,
   });
   fence.applyFilterToPartition(partition);

@@ -3,6 +3,7 @@ import { createEditorProtection } from '../../../src/main/work-guard/editor-prot
 import { createWorkGuard } from '../../../src/main/work-guard/work-guard.ts';
 import type { Page } from '../../../src/platform/pages.ts';
 import { manualClock, settled } from '../../support/manual-clock.ts';
+import { OTHER } from '../../support/page-desktop.ts';
 import { pageGround } from '../../support/page-ground.ts';
 
 type Rig = Awaited<ReturnType<typeof guardRig>>;
@@ -12,7 +13,7 @@ async function guardRig({ endsUnasked = false, isFurtherLoaded = true } = {}) {
   const clock = manualClock();
   const made = await pageGround({ clock });
   const { ground, main, host } = made;
-  const further = ground.desktop.windows.create({ width: 500, height: 400 });
+  const further = ground.desktop.windows.create({ width: 500, height: 400, page: OTHER });
   if (isFurtherLoaded) await further.page.load('https://example.com/');
   const freed: boolean[] = [];
   const editorProtection = createEditorProtection(ground.desktop, () => endsUnasked);

@@ -2,6 +2,7 @@ import type { EmbeddedView } from '../../../platform/views.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { TOO_MANY_VIEWS, VIEW_ELSEWHERE } from '../../../shared/contracts/managed-browser.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
+import { PAGE_KINDS } from '../../page-gate/page-kinds.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { isWebAppPartition, normalizePartition } from '../../web-safety/browser-partitions.ts';
 import type { PartitionFence } from '../../web-safety/partition-fence.ts';
@@ -78,7 +79,7 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
     if (partition === null) return rejectCreate('Invalid partition');
     if (known !== null) registry.destroyManagedBrowserView(known);
 
-    const view = makeView(partition);
+    const view = makeView(partition, editor);
     if ('error' in view) return rejectCreate(view.error);
     show({ id, partition, view, host, editor }, options);
     return SUCCESS;
@@ -102,7 +103,10 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
     return ADOPTED;
   }
 
-  function makeView(partition: string): EmbeddedView | { readonly error: string } {
+  function makeView(
+    partition: string,
+    editor: WordEditor | null,
+  ): EmbeddedView | { readonly error: string } {
     try {
       ports.fence.applyFilterToPartition(partition);
       const secured = ports.sessionSecurity.installManagedSessionSecurity(
@@ -113,6 +117,7 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
       ports.downloadRouting.ensureDownloadRoutingForPartition(partition);
       return desktop.views.create({
         session: desktop.sessions.fromPartition(partition),
+        rule: editor === null ? PAGE_KINDS.outside : PAGE_KINDS.document,
         mediaNeedsGesture: isWebAppPartition(partition),
       });
     } catch {

@@ -1,6 +1,7 @@
 import type { Window } from '../../../platform/windows.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { Clock } from '../../../shared/timers.ts';
+import { PAGE_KINDS } from '../../page-gate/page-kinds.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
@@ -74,6 +75,7 @@ export function recoveryWindows({
       minHeight: 400,
       title: UI.wordRecoveryTitle[desktop.language()],
       show: false,
+      page: { rule: PAGE_KINDS.empty },
     });
     window.on('resize', () => fill(record, window));
     window.on('close', event => {

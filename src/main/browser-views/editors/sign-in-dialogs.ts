@@ -4,13 +4,10 @@ import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
+import { PAGE_KINDS } from '../../page-gate/page-kinds.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
-import {
-  canOpenWordAuthDialog,
-  isWordAuthNavigation,
-  isWordAuthTarget,
-} from './managed-word-editor-policy.ts';
+import { canOpenWordAuthDialog, isWordAuthTarget } from './managed-word-editor-policy.ts';
 
 interface EditorSignInPorts {
   readonly desktop: Pick<PageDesktop, 'language' | 'windows'>;
@@ -27,7 +24,6 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
 
   function open(record: ViewRecord, host: Window, wanted: WantedWindow) {
     const { generation } = record;
-    const { page } = record.view;
     const dialog = desktop.windows.create({
       width: 540,
       height: 720,
@@ -38,15 +34,14 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
       fullscreenable: false,
       title: UI.wordSignInTitle[desktop.language()],
       parent: host,
-      page: { session: page.session, wantedBy: wanted },
+      page: { rule: PAGE_KINDS.documentSignIn, wantedBy: wanted },
     });
     dialogs.set(record, dialog);
 
     const isCurrent = () =>
       registry.isRegistered(record) && record.generation === generation && record.visible;
     const judge = (event: NavigationEvent) => {
-      const isAllowed = isWordAuthNavigation(event.url, LOCAL_ORIGIN);
-      if (!isCurrent() || !isAllowed) event.preventDefault();
+      if (!isCurrent()) event.preventDefault();
     };
     dialog.page.on('will-navigate', judge);
     dialog.page.on('will-redirect', judge);

@@ -7,6 +7,7 @@ import { HTML_TO_PDF_SCHEME } from '../../../shared/contracts/private-schemes.ts
 import { recordOf } from '../../../shared/record-of.ts';
 import { type Clock, wait, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
+import { PAGE_KINDS } from '../../page-gate/page-kinds.ts';
 import { wholeBuffer } from '../whole-buffer.ts';
 import { addToMargins, marginSheet } from './header-and-footer.ts';
 import type { PdfDocumentOptions } from './html-to-pdf-options.ts';
@@ -87,11 +88,10 @@ function openRenderWindow({ windows }: RenderPorts['desktop'], { session }: Rend
     skipTaskbar: true,
     // A white one would be printed too, and hide what lies below a header.
     backgroundColor: '#00FFFFFF',
-    page: { session, mediaNeedsGesture: true },
+    page: { session, rule: PAGE_KINDS.paper, mediaNeedsGesture: true },
   });
   const { page } = window;
   page.on('will-frame-navigate', event => event.preventDefault());
-  page.on('will-redirect', event => event.preventDefault());
   page.setBackgroundThrottling(false);
   return window;
 }

@@ -4,7 +4,6 @@ import { createManagedViews } from '../../browser-views/managed-views.ts';
 import type { SystemConsent } from '../../devices/media/system-consent.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
-import { createBrowserPeerGuard } from '../../web-safety/local-browser-peer-guard.ts';
 import { createPartitionFence } from '../../web-safety/partition-fence.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
 import type { ShellGround } from './shell-ground.ts';
@@ -17,7 +16,7 @@ interface Others {
 
 /** The pages from outside inside the workspace's own, and all that stands between the two. */
 export function composeBrowserViews(
-  { desktop, siteFilter, userPartitions, admitsPeer = createBrowserPeerGuard() }: ShellGround,
+  { desktop, siteFilter, userPartitions }: ShellGround,
   { systemConsent, ...others }: Others,
 ) {
   const { application: app, sessions } = desktop;
@@ -30,7 +29,6 @@ export function composeBrowserViews(
         sessions,
         partitions: userPartitions,
         siteFilter,
-        admitsPeer,
         platform: app.platform,
       }),
       sessionSecurity: createManagedSessionSecurity({ sessions, systemConsent }),

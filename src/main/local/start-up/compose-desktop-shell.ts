@@ -63,7 +63,6 @@ export function composeDesktopShell(
       panels: event => isTrustedShellSender(event) || detached.isTrustedDetachedSender(event),
     },
     stores,
-    pageSession,
     language,
     log,
     pageBridgeScript: join(app.resources, 'page-bridge.js'),
@@ -95,11 +94,10 @@ export function composeDesktopShell(
   const mainWindow = createMainWindowMaker({
     desktop: pageDesktop,
     look,
-    pageSession,
     editorProtection,
-    guardNavigation,
     zoom: pageZoom.kept,
   });
+  pageDesktop.made.onPageWindow(window => guardNavigation(window, mainWindow));
 
   const doNotDisturb = createDoNotDisturb();
   const bundle = ownBundle(app);

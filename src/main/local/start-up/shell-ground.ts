@@ -13,6 +13,7 @@ import { startedWithTheComputer } from '../../devices/login-item/login-item.ts';
 import { createMainWindowLook } from '../../main-window/main-window-look.ts';
 import { createPageGate } from '../../page-gate/page-gate.ts';
 import { createSettingsStores, type SettingsStores } from '../../page-gate/settings-stores.ts';
+import { createBrowserPeerGuard } from '../../web-safety/local-browser-peer-guard.ts';
 import { getLocalUnsafeUrlCategory } from '../../web-safety/local-filter-lists.ts';
 import { configureLocalSpellCheck } from '../../web-safety/local-spell-check.ts';
 import { createSiteFilter, type SiteFilter } from '../../web-safety/site-filter.ts';
@@ -120,9 +121,13 @@ function openSiteFilter(stores: SettingsStores): SiteFilter {
 /** Readies every session before its first page, and answers that of the workspace's own pages. */
 async function openSessions({
   desktop: { application, sessions },
+  admitsPeer = createBrowserPeerGuard(),
   log,
 }: ShellPorts): Promise<Session> {
-  sessions.on('created', session => configureLocalSpellCheck(session, application.platform));
+  sessions.on('created', session => {
+    configureLocalSpellCheck(session, application.platform);
+    session.setPeerJudge(admitsPeer);
+  });
   refuseEveryPermission(sessions.default);
   const pageSession = sessions.fromPartition(LOCAL_PAGE_PARTITION);
   await Promise.all([

@@ -10,6 +10,7 @@ import {
 import { oneOf } from '../../../shared/strict-read.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { MainWindowLook } from '../../main-window/main-window-look.ts';
+import { PAGE_KINDS } from '../../page-gate/page-kinds.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { applyShellWindowSessionRules } from '../session/session-rules.ts';
 import { shellWindowOptions } from './local-shell-frame.ts';
@@ -34,7 +35,7 @@ export function createShellWindowMaker(ports: ShellWindowMakerPorts) {
   const { windowsDirectory, windowBridgeScript: bridgeScript } = config.layout;
   const session = desktop.sessions.fromPartition(SHELL_WINDOW_PARTITION);
   applyShellWindowSessionRules(session, { windowsDirectory, development: config.development });
-  const page = { session, bridgeScript };
+  const page = { session, rule: PAGE_KINDS.card, bridgeScript };
   /** A Mac's own frame has its buttons where everybody looks for them. */
   const frame = desktop.application.platform === 'darwin';
 

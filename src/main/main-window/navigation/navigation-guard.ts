@@ -8,7 +8,7 @@ import { externalAddressKind } from '../../outside-links/outside-address.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import { startsInteractiveSignIn } from '../../sign-in-window/sign-in-addresses.ts';
 import type { SignInWindows } from '../../sign-in-window/sign-in-window.ts';
-import { isLocalPageUrl } from '../../utils/local-page.ts';
+import { isLocalPageUrl, WORKSPACE_PAGE } from '../../utils/local-page.ts';
 import { MICROSOFT_PARTITION } from '../../web-safety/browser-partitions.ts';
 import { matchesDomainList } from '../../web-safety/domain-list.ts';
 import { MICROSOFT_COOKIE_DOMAINS } from '../../web-safety/service-hosts.ts';
@@ -26,8 +26,8 @@ interface NavigationGuardPorts {
 }
 
 /**
- * Nothing but the workspace is ever shown in its window: documents go to Office, sign-ins to a
- * window of their own, and all else to the page, which opens it in one of its panels.
+ * Opens what leads out of the workspace's windows: documents in Office, sign-ins in a window of their own,
+ * and all else in the workspace's page, as a tab of its Browser.
  */
 export function createNavigationGuard({
   sessions,
@@ -48,36 +48,33 @@ export function createNavigationGuard({
     }
 
     function beginSignIn(startUrl: string) {
-      if (isBlocked()) return;
-      const onFinish = continueAfterSignIn;
-      signInWindows.openSignInWindow({ parent: window, startUrl, appUrl: LOCAL_ORIGIN, onFinish });
+      if (!isBlocked())
+        signInWindows.openSignInWindow({ parent: window, startUrl, onFinish: continueAfterSignIn });
     }
 
-    function continueAfterSignIn(finalUrl: string) {
+    /** Whatever the sign-in came back with: the pages on its way may be anybody's. */
+    function continueAfterSignIn() {
       if (getMainWindow() !== window) return;
       void syncMicrosoftCookies({ afterSignIn: true });
-      if (!isLocalPageUrl(finalUrl) || isBlocked()) return;
-      page.load(finalUrl).catch(() => {});
+      if (isBlocked()) return;
+      page.load(WORKSPACE_PAGE).catch(() => {});
       if (window.isVisible()) window.focus();
     }
 
     page.on('will-navigate', event => {
-      const { url } = event;
-      const isSignIn = startsInteractiveSignIn(url, LOCAL_ORIGIN);
-      if (isLocalPageUrl(url) && !isSignIn && !isBlocked()) return;
-      event.preventDefault();
-      if (isSignIn) beginSignIn(url);
-      else if (!isLocalPageUrl(url)) openElsewhere(url);
+      if (isLocalPageUrl(event.url) && isBlocked()) event.preventDefault();
+    });
+    page.on('led-elsewhere', ({ url }) => {
+      if (startsInteractiveSignIn(url, LOCAL_ORIGIN)) beginSignIn(url);
+      else openElsewhere(url);
     });
     page.on('will-redirect', event => {
       const { url, isMainFrame } = event;
-      const isSignIn = isMainFrame && startsInteractiveSignIn(url, LOCAL_ORIGIN);
-      if (isLocalPageUrl(url) && !isSignIn) return;
+      if (isMainFrame || isLocalPageUrl(url)) return;
       // A page inside the workspace may renew its sign-in where nobody sees it.
-      if (!isMainFrame && contentFor(url).container === 'auth-overlay') return;
+      if (contentFor(url).container === 'auth-overlay') return;
       event.preventDefault();
-      if (isSignIn) beginSignIn(url);
-      else openElsewhere(url);
+      openElsewhere(url);
     });
     page.on('will-frame-navigate', event => {
       if (event.isMainFrame || !isOfficeProtocolUri(event.url)) return;

@@ -1,4 +1,5 @@
 import type { Desktop } from '../../../platform/desktop.ts';
+import type { EmbeddedView } from '../../../platform/views.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
@@ -16,6 +17,7 @@ import { createPageClipboard } from './page-clipboard.ts';
 import { createPageDialogs } from './page-dialogs.ts';
 import {
   createPageWindows,
+  type KnownPage,
   type OtherWindowMade,
   type PageWindowMade,
   type PageWindowPorts,
@@ -36,16 +38,20 @@ interface WindowsMade {
   onOtherWindow(listener: (window: Window, made: OtherWindowMade) => void): () => void;
 }
 
-type DoorName = 'windows' | 'dialogs' | 'clipboard' | 'outside';
+type DoorName = 'dialogs' | 'clipboard' | 'outside';
 
 /**
  * The desktop of everything that faces a page: what a page may cause keeps the page gate, and what
  * seals the workspace's keys is not there.
  */
-export type PageDesktop = Omit<Desktop, DoorName | 'channels' | 'keyStore'> & {
+export type PageDesktop = Omit<
+  Desktop,
+  DoorName | 'windows' | 'views' | 'channels' | 'keyStore'
+> & {
   readonly [Name in DoorName]: Gated<Desktop[Name]>;
 } & {
-  readonly windows: Pick<PageWindows, 'makeReady'>;
+  readonly windows: Gated<PageWindows>;
+  readonly views: { create(page: KnownPage): EmbeddedView };
   readonly channels: Gated<PageChannels>;
   /** The small settings of whatever faces a page. */
   readonly stores: SettingsStores;
@@ -74,8 +80,7 @@ type RunTimeName =
   | 'DESKTOP_E2E_AUTH_STATE_PATH'
   | 'DESKTOP_E2E_USER_DATA_DIR';
 
-export interface PageDesktopPorts
-  extends Pick<PageWindowPorts, 'pageSession' | 'pageBridgeScript' | 'log'> {
+export interface PageDesktopPorts extends Pick<PageWindowPorts, 'pageBridgeScript' | 'log'> {
   readonly desktop: Desktop;
   readonly gate: PageGate;
   readonly callers: Callers;
@@ -89,7 +94,7 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
   const { keyStore, ...desktop } = ports.desktop;
   // A line that cannot be written must change no answer.
   const log: Log = line => safely(() => ports.log(line), undefined);
-  const { application: app, channels, clipboard, dialogs, outside, programs, windows } = desktop;
+  const { application: app, channels, clipboard, dialogs, outside, programs, ...of } = desktop;
   const { platform } = app;
   const pageWindows = listenerList<[Window, PageWindowMade]>();
   const otherWindows = listenerList<[Window, OtherWindowMade]>();
@@ -99,8 +104,8 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
       createPageWindows({
         ...ports,
         log,
-        windows,
-        platform,
+        windows: of.windows,
+        sessions: of.sessions,
         onPageWindow: pageWindows.tell,
         onOtherWindow: otherWindows.tell,
       }),

@@ -1,8 +1,10 @@
-import type { Session } from '../../../platform/sessions.ts';
+import type { PageOptions } from '../../../platform/pages.ts';
+import type { Sessions } from '../../../platform/sessions.ts';
 import type { ShowingCall, Window, WindowOptions, Windows } from '../../../platform/windows.ts';
+import { LOCAL_PAGE_PARTITION } from '../../../shared/contracts/local-constants.ts';
 import type { Log } from '../../../shared/guarded.ts';
-import { pathKey } from '../../utils/path-rules.ts';
 import type { PageGate } from '../page-gate.ts';
+import type { PageKind } from '../page-kinds.ts';
 import { LocalShellProfileError } from '../shell-profile-error.ts';
 
 /** Why a window that was to be seen is made hidden. */
@@ -18,17 +20,24 @@ export type ReadyWindow = ReturnType<PageWindows['makeReady']>;
 
 export type PageWindows = ReturnType<typeof createPageWindows>;
 
+/** What a page is decides its session, and where it may go. */
+export interface KnownPage extends PageOptions {
+  readonly rule: PageKind;
+}
+
+export interface PageWindowOptions extends WindowOptions {
+  readonly page: KnownPage;
+}
+
 export interface PageWindowPorts {
   readonly windows: Windows;
+  readonly sessions: Pick<Sessions, 'fromPartition'>;
   readonly gate: Pick<
     PageGate,
     'coverModeActive' | 'secretEntryHeld' | 'pageWindowMayBeMade' | 'lockInProgress'
   >;
-  /** The session of the workspace's own pages. */
-  readonly pageSession: Session;
   /** The script through which the workspace's pages reach the main side. */
   readonly pageBridgeScript: string;
-  readonly platform: NodeJS.Platform;
   /** Told of every window that can show the workspace; whoever hears it shows the hidden ones later. */
   readonly onPageWindow?: ((window: Window, made: PageWindowMade) => void) | undefined;
   readonly onOtherWindow?: ((window: Window, made: OtherWindowMade) => void) | undefined;
@@ -37,16 +46,10 @@ export interface PageWindowPorts {
 
 /** The windows as everything that faces a page makes them: no lock and no cover can be forgotten. */
 export function createPageWindows(ports: PageWindowPorts) {
-  const { windows, gate, pageSession, platform, log } = ports;
-  const bridge = pathKey(ports.pageBridgeScript, platform);
+  const { windows, sessions, gate, log } = ports;
 
-  /** By its session too: what shares the workspace's cookies can show the workspace. */
-  function isPageWindow({ page }: WindowOptions) {
-    const { session, bridgeScript } = page ?? {};
-    return (
-      session === pageSession || (!!bridgeScript && pathKey(bridgeScript, platform) === bridge)
-    );
-  }
+  /** What shares the workspace's cookies can show the workspace. */
+  const isPageWindow = ({ page }: PageWindowOptions) => page.rule.session === LOCAL_PAGE_PARTITION;
 
   function keepsHidden(call: ShowingCall) {
     if (!gate.coverModeActive()) return false;
@@ -54,12 +57,19 @@ export function createPageWindows(ports: PageWindowPorts) {
     return true;
   }
 
-  function make(options: WindowOptions, isHidden: boolean) {
-    const hidden = isHidden && { show: false };
-    return windows.create({ ...options, ...hidden, secret: true, refuses: keepsHidden });
+  function make(options: PageWindowOptions, isHidden: boolean) {
+    const { session: partition } = options.page.rule;
+    const session = partition !== null && { session: sessions.fromPartition(partition) };
+    return windows.create({
+      ...options,
+      ...(isHidden && { show: false }),
+      page: { ...options.page, ...session },
+      secret: true,
+      refuses: keepsHidden,
+    });
   }
 
-  function makePageWindow(options: WindowOptions, hiddenForCover: boolean) {
+  function makePageWindow(options: PageWindowOptions, hiddenForCover: boolean) {
     requireOpenWorkspace();
     const hiddenForHold = options.show !== false && gate.secretEntryHeld();
     const window = makeForPages(options, hiddenForHold || hiddenForCover);
@@ -68,13 +78,12 @@ export function createPageWindows(ports: PageWindowPorts) {
   }
 
   function requireOpenWorkspace() {
-    if (!gate.pageWindowMayBeMade()) refuse('LOCAL_PAGE_WINDOW_WHILE_LOCKED');
+    if (gate.pageWindowMayBeMade()) return;
+    throw new LocalShellProfileError('LOCAL_PAGE_WINDOW_WHILE_LOCKED', 'the page windows');
   }
 
-  function makeForPages(options: WindowOptions, isHidden: boolean) {
-    const { session = pageSession } = options.page ?? {};
-    if (session !== pageSession) refuse('LOCAL_PAGE_WINDOW_OTHER_SESSION');
-    const page = { ...options.page, session, bridgeScript: ports.pageBridgeScript };
+  function makeForPages(options: PageWindowOptions, isHidden: boolean) {
+    const page = { ...options.page, bridgeScript: ports.pageBridgeScript };
     const window = make({ ...options, page }, isHidden);
     window.page.on('unload-refused', event => {
       if (gate.lockInProgress()) event.preventDefault();
@@ -84,7 +93,7 @@ export function createPageWindows(ports: PageWindowPorts) {
 
   return Object.freeze({
     ...windows,
-    makeReady(options: WindowOptions) {
+    makeReady(options: PageWindowOptions) {
       const window = makeForPages(options, true);
       window.page.load('about:blank').catch(() => {});
       return Object.freeze({
@@ -100,7 +109,7 @@ export function createPageWindows(ports: PageWindowPorts) {
         drop: window.destroy,
       });
     },
-    create(options: WindowOptions) {
+    create(options: PageWindowOptions) {
       const hiddenForCover = options.show !== false && gate.coverModeActive();
       if (isPageWindow(options)) return makePageWindow(options, hiddenForCover);
       const window = make(options, hiddenForCover);
@@ -108,8 +117,4 @@ export function createPageWindows(ports: PageWindowPorts) {
       return window;
     },
   });
-}
-
-function refuse(code: 'LOCAL_PAGE_WINDOW_WHILE_LOCKED' | 'LOCAL_PAGE_WINDOW_OTHER_SESSION'): never {
-  throw new LocalShellProfileError(code, 'the page windows');
 }

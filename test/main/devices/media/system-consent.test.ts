@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { createMediaAccess } from '../../../../src/main/devices/media/media-access.ts';
 import { createSystemConsent } from '../../../../src/main/devices/media/system-consent.ts';
 import type { PermissionRequest } from '../../../../src/platform/sessions.ts';
+import { OWN } from '../../../support/page-desktop.ts';
 import { pageGround } from '../../../support/page-ground.ts';
 
 type Asked = Pick<PermissionRequest, 'permission' | 'mediaTypes'>;
@@ -10,7 +11,7 @@ const SCREEN: Asked = { permission: 'display-capture', mediaTypes: [] };
 
 async function rig() {
   const { ground, main, host } = await pageGround({ platform: 'darwin' });
-  const view = ground.desktop.views.create({ session: ground.pageSession });
+  const view = ground.desktop.views.create({ session: ground.pageSession, ...OWN });
   main.addView(view);
   const access = createMediaAccess(ground.desktop, { declares: () => true });
   const consent = createSystemConsent({ desktop: ground.desktop, access });

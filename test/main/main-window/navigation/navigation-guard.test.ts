@@ -5,6 +5,7 @@ import type { SignInRequest } from '../../../../src/main/sign-in-window/sign-in-
 import type { CookieFacts } from '../../../../src/platform/protocol/records.ts';
 import { LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { testDesktop } from '../../../support/desktop.ts';
+import { OWN } from '../../../support/page-desktop.ts';
 
 const LOGIN = 'login.microsoftonline.com';
 const TENANT = 'https://firm.sharepoint.com';
@@ -28,7 +29,7 @@ it.each([
 
 async function guarded() {
   const { desktop, host } = await testDesktop();
-  const window = desktop.windows.create({ width: 800, height: 600 });
+  const window = desktop.windows.create({ width: 800, height: 600, page: OWN });
   const { page } = window;
   await page.load(`${LOCAL_ORIGIN}/desktop`);
   let isCurrent = true;
@@ -72,17 +73,19 @@ async function guarded() {
 const OFFICE = `ms-word:ofe|u|${TENANT}/a.docx`;
 
 it.each([
-  ['link', `${LOCAL_ORIGIN}/files`, true, []],
-  ['link', `${LOCAL_ORIGIN}/api/auth/login?silent=1`, true, []],
+  ['link', `${LOCAL_ORIGIN}/desktop#part`, true, []],
+  ['link', `${LOCAL_ORIGIN}/sign-in`, true, []],
+  ['link', `${LOCAL_ORIGIN}/panel/notes`, false, ['panel']],
+  ['link', `${LOCAL_ORIGIN}/api/auth/login?silent=1`, false, ['panel']],
   ['link', `${LOCAL_ORIGIN}/api/auth/login`, false, ['sign-in']],
-  ['link', `https://${LOGIN}/`, false, ['sign-in']],
+  ['link', `https://${LOGIN}/`, false, ['auth-overlay']],
   ['link', 'https://news.example/', false, ['browser-panel']],
   ['link', 'mailto:dana@news.example', false, ['mail']],
   ['link', OFFICE, false, ['office']],
   ['frame', 'https://news.example/', true, []],
   ['frame', OFFICE, false, ['office']],
-  ['redirect', `${LOCAL_ORIGIN}/files`, true, []],
-  ['redirect', `https://${LOGIN}/`, false, ['sign-in']],
+  ['redirect', `${LOCAL_ORIGIN}/sign-in`, true, []],
+  ['redirect', `https://${LOGIN}/`, false, ['auth-overlay']],
   ['redirect', 'https://news.example/', false, ['browser-panel']],
   ['wanted', `${LOCAL_ORIGIN}/files`, null, ['panel']],
   ['wanted', `https://${LOGIN}/`, null, ['auth-overlay']],
@@ -101,7 +104,7 @@ it('lets a frame renew its sign-in unseen, and nothing else lead it away', async
   expect(told()).toEqual(['browser-panel https://news.example/']);
 });
 
-it('goes on where a sign-in came back, with its cookies', async () => {
+it('goes on in the workspace once a sign-in came back, with its cookies', async () => {
   const { link, signIns, page, host, desktop, replace } = await guarded();
   const cookie = (name: string, domain: string): CookieFacts => ({
     ...{ name, domain, value: 'secret', path: '/', secure: true, httpOnly: true },
@@ -113,8 +116,8 @@ it('goes on where a sign-in came back, with its cookies', async () => {
     cookie('other', 'news.example'),
   ]);
   link(`${LOCAL_ORIGIN}/api/auth/login`);
-  signIns[0]?.onFinish(`${LOCAL_ORIGIN}/files`);
-  expect(host.asked('page.load').at(-1)?.url).toBe(`${LOCAL_ORIGIN}/files`);
+  signIns[0]?.onFinish();
+  expect(host.asked('page.load').at(-1)?.url).toBe(`${LOCAL_ORIGIN}/desktop`);
 
   await expect.poll(() => host.asked('cookies.set').length).toBeGreaterThan(1);
   const copied = host.asked('cookies.set');
@@ -132,7 +135,7 @@ it('goes on where a sign-in came back, with its cookies', async () => {
 
   replace();
   const loads = host.asked('page.load').length;
-  signIns[0]?.onFinish(`${LOCAL_ORIGIN}/late`);
+  signIns[0]?.onFinish();
   expect(host.asked('page.load')).toHaveLength(loads);
 });
 
@@ -140,9 +143,9 @@ it('keeps the page where it is while a document is open beside it', async () => 
   const { link, signIns, openDocument, host } = await guarded();
   link(`${LOCAL_ORIGIN}/api/auth/login`);
   openDocument();
-  expect(link(`${LOCAL_ORIGIN}/files`)).toBe(false);
+  expect(link(`${LOCAL_ORIGIN}/sign-in`)).toBe(false);
   link(`${LOCAL_ORIGIN}/api/auth/login`);
   expect(signIns).toHaveLength(1);
-  signIns[0]?.onFinish(`${LOCAL_ORIGIN}/files`);
+  signIns[0]?.onFinish();
   expect(host.asked('page.load')).toHaveLength(1);
 });

@@ -7,7 +7,7 @@ import type { Desktop } from '../../../../src/platform/desktop.ts';
 import { files } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
-import { openGate, testPageDesktop } from '../../../support/page-desktop.ts';
+import { OTHER, openGate, testPageDesktop } from '../../../support/page-desktop.ts';
 
 async function rig() {
   const { desktop, host } = await testDesktop();
@@ -47,7 +47,7 @@ it.each(REFUSED)('shows no dialog while the workspace is %s', async (_when, begi
 
 it('counts an open file dialog until it settles, and tells its course', async () => {
   const { pageDesktop, gate, log, host, clock } = await rig();
-  const window = pageDesktop.windows.create({ width: 10, height: 10 });
+  const window = pageDesktop.windows.create({ width: 10, height: 10, page: OTHER });
   await settled();
   let choose = (_path: string | null) => {};
   host.reply('dialog.save', () => new Promise(resolve => (choose = resolve)));
@@ -82,7 +82,7 @@ it('answers as ever when no line can be written', async () => {
   expect(await pageDesktop.dialogs.showSaveDialog({})).toMatchObject({ filePath: '/tmp/a' });
   expect(gate.openPageDialogs()).toBe(0);
   pageDesktop.channels.answer(files.saveFile, () => ({ saved: true }));
-  const { page } = pageDesktop.windows.create({ width: 10, height: 10 });
+  const { page } = pageDesktop.windows.create({ width: 10, height: 10, page: OTHER });
   expect(await host.from(page).request(files.saveFile.channel)).toEqual({ saved: true });
 });
 

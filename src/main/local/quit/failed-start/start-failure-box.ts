@@ -6,6 +6,7 @@ import { programNameKey } from '../../../../shared/texts/program-names.ts';
 import { sentenceFor } from '../../../../shared/texts/sentence-for.ts';
 import { fill } from '../../../../shared/texts/text-record.ts';
 import { UI } from '../../../../shared/texts/window-texts.ts';
+import { PAGE_KINDS } from '../../../page-gate/page-kinds.ts';
 import type { ApplicationState } from '../../application/application-state.ts';
 
 export type StartFailureChoice = 'try-again' | 'close';
@@ -59,6 +60,7 @@ function openHolder(windows: Desktop['windows'], title: string): Window {
     frame: false,
     resizable: false,
     backgroundColor: '#00000000',
+    page: { rule: PAGE_KINDS.empty },
   });
 }
 
