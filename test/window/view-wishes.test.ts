@@ -64,8 +64,14 @@ test('a film of the workspace fills the screen above pages from outside, until E
   expect(await touched(150, 150, view, page)).toBe(0);
 });
 
-test('a page that prints itself has the person asked, also when it was printed before', async () => {
-  const { view, click } = await pageThat('print(); document.title = "asked"');
+test.each([
+  ['a page that prints itself', 'print()'],
+  [
+    'a frame that prints itself',
+    'document.body.append(document.createElement("iframe")); frames[0].print()',
+  ],
+])('%s has the person asked, also when it was printed before', async (_, prints) => {
+  const { view, click } = await pageThat(`${prints}; document.title = "asked"`);
   await view.printToPdf();
   await expect.poll(() => view.title() === 'asked' || void click(), { interval: 1000 }).toBe(true);
   await expect.poll(printDialog).not.toBe('');

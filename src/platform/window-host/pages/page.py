@@ -121,6 +121,8 @@ class Page(WebPage):
         self.proxyAuthenticationRequired.connect(self.session.log_in)
         self.windowCloseRequested.connect(self._closes)
         self.printRequested.connect(self._wants_print)
+        if hasattr(self, "printRequestedByFrame"):  # Older engines tell it as the page's own wish.
+            self.printRequestedByFrame.connect(self._wants_print)
 
     def _tell(self, event, **args):
         tell(event, page=self.number, **args)
