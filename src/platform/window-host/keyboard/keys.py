@@ -84,6 +84,8 @@ class KeyFilter(QtCore.QObject):
         if kind == Type.FocusIn:
             if event.reason() == Reason.PopupFocusReason:
                 QtCore.QTimer.singleShot(0, lambda: focus_anew(part))
+            if sys.platform == "linux":
+                QtCore.QTimer.singleShot(0, lambda: take_input(part))
         if kind == Type.InputMethod:
             was_composing, self.composing = self.composing, event.preeditString() != ""
             # X11 writes the two letters of an Arabic key even with Ctrl held, over all that is marked.
@@ -112,6 +114,12 @@ def focus_anew(part):
     if not is_deleted(part) and part.hasFocus():
         part.clearFocus()
         part.setFocus()
+
+
+def take_input(part):
+    """Newer Qt hands the page by itself what an input method writes, and the filter would miss it."""
+    if not is_deleted(part) and part.hasFocus():
+        part.window().windowHandle().focusObjectChanged.emit(part)
 
 
 def tell_unused(page, event):
