@@ -114,13 +114,13 @@ export function workingFolders(root: string) {
       const now = await look(place);
       if (now?.signature !== sight.signature) throw new Error('The file is being changed.');
     },
-    /** An editor that was stopped while it saved left a part of the document, or none of it. */
+    /** What was stopped while it saved left a part of the document, none of it, or zeros. */
     async isTorn(place: Place) {
       const file = await open(pathOf(place), 'r');
       try {
         const { size } = await file.stat();
         const head = await partOf(file, 0, ARCHIVE.length);
-        if (!head.equals(ARCHIVE)) return size === 0;
+        if (!head.equals(ARCHIVE)) return head.every(byte => byte === 0);
         const tail = Math.min(size, MOST_END_BYTES);
         return !(await partOf(file, size - tail, tail)).includes(ARCHIVE_END);
       } finally {
