@@ -1,6 +1,6 @@
 import { withoutDirectionMarks } from './direction-marks.ts';
 import { cutBefore, inParts, type NameRoom } from './file-name-room.ts';
-import { reservedDevice } from './reserved-file-names.ts';
+import { isReservedDeviceName, reservedDevice } from './reserved-file-names.ts';
 
 /** Why a name cannot stand, in the words that pages and log lines get. */
 type SafeFileName =
@@ -34,6 +34,19 @@ export function sanitizeIpcFilename(input: unknown): SafeFileName {
  */
 export function nameOutside(name: string): string {
   return /\p{Script=Hebrew}/u.test(name) ? name.replaceAll('"', '״') : name;
+}
+
+/**
+ * The nearest name under which every system keeps a document, and the program saves it: in the workspace it
+ * may have any.
+ */
+export function documentName(name: string): string {
+  const { stem, extension } = inParts(nameOutside(withoutDirectionMarks(name)));
+  const plain = trimmed(stem)
+    .replace(/\.{2,}/g, '…')
+    .replace(/[\p{Cc}<>:"/\\|?*]/gu, '-');
+  const free = isReservedDeviceName(plain) ? `_${plain}` : plain;
+  return trimmed(cutBefore(extension, free)) + extension;
 }
 
 /** Windows drops dots and spaces at the end; at the start, a dot hides the file. */

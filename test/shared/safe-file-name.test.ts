@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { nameOutside, sanitizeIpcFilename } from '../../src/shared/safe-file-name.ts';
+import { validateSuggestedFileName } from '../../src/main/files/saving/file-names.ts';
+import { documentName, nameOutside, sanitizeIpcFilename } from '../../src/shared/safe-file-name.ts';
 
 it.each([
   ['../../report.pdf', 'report.pdf'],
@@ -46,4 +47,15 @@ it.each([
   ['a "b".txt', 'a "b".txt'],
 ])('leaves the abbreviation in the name of a copy of %j', (name, outside) => {
   expect(nameOutside(name)).toBe(outside);
+});
+
+it.each([
+  ['Buy milk... or not..pdf', 'Buy milk… or not.pdf'],
+  [' ..What? 3/4 "m²"\u202e\n.docx', 'What- 3-4 -m²-.docx'],
+  [`${'ש'.repeat(124)} ...${'ש'.repeat(9)}.PDF`, `${'ש'.repeat(124)}.PDF`],
+  ['Plan 2.5.vimra', 'Plan 2.5.vimra'],
+  ['Con.pdf', '_Con.pdf'],
+])('saves a document named %j', (name, saved) => {
+  expect(documentName(name)).toBe(saved);
+  expect(validateSuggestedFileName(saved)).toMatchObject({ ok: true });
 });

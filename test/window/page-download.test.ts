@@ -22,6 +22,7 @@ test('what the page made lands whole where the person says, or nowhere', async (
     dialogOpened: gate.pageFileDialogOpened,
     dialogTitle: () => 'Save the file to this computer',
     mark: async () => true,
+    tellEnd: () => {},
     track: () => {},
     windowFacts: () => 'no window',
     clock: systemClock,

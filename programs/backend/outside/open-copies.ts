@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isWorkingCopyFileName } from '../../../src/main/local/cloud-files/working-copy-names.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import { WATCH_LIST_MAX_ENTRIES } from '../../../src/shared/open-copies.ts';
-import { nameOutside, sanitizeIpcFilename } from '../../../src/shared/safe-file-name.ts';
+import { documentName, sanitizeIpcFilename } from '../../../src/shared/safe-file-name.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
@@ -313,7 +313,7 @@ const pathOf = ({ folder, name }: Pick<CopyRecord, 'folder' | 'name'>) => `${fol
 
 /** The file's own name wherever other programs can take it. */
 function copyName(name: string): string {
-  const { filename } = sanitizeIpcFilename(nameOutside(name).replace(/[<>:"/\\|?*]/g, '-'));
+  const { filename } = sanitizeIpcFilename(documentName(name));
   const [extension = ''] = /\.[^.]*$/.exec(name) ?? [];
   return isWorkingCopyFileName(filename) ? filename : `Document${extension.toLowerCase()}`;
 }

@@ -12,6 +12,7 @@ it.each([
   ['\u202b../../רשימה\u202c: "a" \\ עו"ד', 'רשימה ״a״ עו״ד'],
   [`The lease of 2027, ${'word '.repeat(20)}`, `The lease of 2027,${' word'.repeat(8)}`],
   [`${'😀'.repeat(70)}`, '😀'.repeat(60)],
+  ['Buy milk... or not. ', 'Buy milk... or not'],
   [' \n ', ''],
 ])('names the file of %j "%s"', (text, name) => {
   expect(nameOf(text)).toBe(name);

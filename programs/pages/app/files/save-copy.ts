@@ -4,7 +4,7 @@ import {
   SAVE_TO_COMPUTER_FILE_TYPES,
   SAVE_TO_COMPUTER_MAX_BYTES,
 } from '../../../../src/shared/contracts/save-to-computer.ts';
-import { nameOutside } from '../../../../src/shared/safe-file-name.ts';
+import { documentName, nameOutside } from '../../../../src/shared/safe-file-name.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
@@ -29,6 +29,9 @@ export async function saveCopy(
   else tell(savedAt(path));
 }
 
+/** Only how the download ends that the page makes where the program saves no such document. */
+kelvora?.onFileDownloaded(path => tell(path === null ? texts.notWritten : savedAt(path)));
+
 /** The program asks the person where. Null: it lies nowhere, or the download that follows says where. */
 export async function saveToComputer(
   name: string,
@@ -42,14 +45,14 @@ export async function saveToComputer(
     return null;
   }
   const answer = await tasks.during('copy', [name], () =>
-    program.saveToComputer(nameOutside(name), content),
+    program.saveToComputer(documentName(name), content),
   );
   if (answer.ok) {
     tasks.madeGood('copy', [name]);
     return answer.path;
   }
   if (answer.code === 'invalid_name' || answer.code === 'too_large') {
-    // A download takes every size, and mends the name.
+    // A download takes every size, and whatever is left of the name.
     download(name, content);
   } else if (answer.code !== 'cancelled') {
     const isMisnamed = answer.code === 'invalid_chosen_name';

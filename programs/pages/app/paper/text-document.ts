@@ -48,7 +48,7 @@ export function nameOf(text: string): string {
     .replace(/^[ .]+/, '');
   return (
     WHOLE_WORDS.exec(plain)?.[0] ?? Array.from(plain).slice(0, MOST_NAME_CHARS).join('')
-  ).trim();
+  ).replace(/[ .]+$/, '');
 }
 
 function markup({ dir, parts }: Run): string {

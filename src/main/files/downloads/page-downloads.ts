@@ -29,6 +29,8 @@ export interface PageDownloadPorts {
   readonly mark: InternetMark;
   /** The page shows one of the workspace's own files, and the person wants a copy of it. */
   readonly wantsCopy?: ((page: Page | null) => void) | undefined;
+  /** Null: it broke off. */
+  readonly tellEnd: (page: Page | null, path: string | null) => void;
   /** A lock cancels it from now on. */
   readonly track: (item: Download) => void;
   readonly windowFacts: (page: Page | null) => string;
@@ -70,7 +72,8 @@ export function createPageDownloads(ports: PageDownloadPorts) {
     return answered;
   }
 
-  async function tellSaved(path: string) {
+  async function tellSaved(page: Page | null, path: string) {
+    ports.tellEnd(page, path);
     const isMarked = await ports.mark(path).catch(() => false);
     ended(isMarked ? 'saved' : 'saved (the mark was not written)');
   }
@@ -97,9 +100,11 @@ export function createPageDownloads(ports: PageDownloadPorts) {
       item.on('done', state => {
         answered();
         const path = item.savePath();
-        if (state === 'completed' && path !== '') void tellSaved(path);
-        else if (state === 'interrupted') ended('interrupted');
-        else ended(path === '' ? 'cancelled' : 'stopped');
+        if (state === 'completed' && path !== '') void tellSaved(page, path);
+        else if (state === 'interrupted') {
+          ports.tellEnd(page, null);
+          ended('interrupted');
+        } else ended(path === '' ? 'cancelled' : 'stopped');
       });
       ports.track(item);
     },

@@ -1,5 +1,6 @@
 import type { Download, Session } from '../../../platform/sessions.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
+import { files } from '../../../shared/contracts/page-bridge/file-families.ts';
 import { navigation } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import { guarded, type Log } from '../../../shared/guarded.ts';
 import { sanitizeIpcFilename } from '../../../shared/safe-file-name.ts';
@@ -60,6 +61,7 @@ export function sessionDownloads(ports: SessionDownloadPorts) {
       return safe.ok ? safe.filename : null;
     },
     wantsCopy: page => page && tellPage(page, navigation.onShortcut, 'save'),
+    tellEnd: (page, path) => page && tellPage(page, files.onFileDownloaded, path),
     dialogOpened: gate.pageFileDialogOpened,
     mark: desktop.markAsDownload,
     track,

@@ -9,7 +9,7 @@ import {
   SAVE_TO_COMPUTER_PROTOCOL,
   type SaveToComputerResult,
 } from '../save-to-computer.ts';
-import { anybody, panels, workspace } from './page-call.ts';
+import { anybody, hears, panels, workspace } from './page-call.ts';
 
 export const files = {
   /** Into the workspace: its main window's page gets the file as it gets a finished download. */
@@ -32,6 +32,8 @@ export const files = {
       ) => SaveToComputerResult
     >('file:save-to-computer', 'shaped')
     .othersGet(refused('write_failed')),
+  /** Where a download lies that the page let the person save; null: it broke off. */
+  onFileDownloaded: hears<string | null>('file:downloaded'),
   startDrag: workspace.sends<[filePath: string, iconPath: string]>('file:start-drag', 'shaped'),
   /** Answers the path of a copy that can be dragged out of the window. */
   stageForDrag: workspace

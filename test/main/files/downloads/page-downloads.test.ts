@@ -37,6 +37,7 @@ async function downloading(given: Partial<PageDownloadPorts> = {}, url = `blob:$
   const { gate } = openGate();
   const log: string[] = [];
   const tracked: Download[] = [];
+  const told: (string | null)[] = [];
   const downloads = createPageDownloads({
     pageOrigin: OWN,
     refusal: () => null,
@@ -48,6 +49,7 @@ async function downloading(given: Partial<PageDownloadPorts> = {}, url = `blob:$
     dialogOpened: gate.pageFileDialogOpened,
     dialogTitle: () => 'Save the file to this computer',
     mark: async () => true,
+    tellEnd: (_, path) => told.push(path),
     track: item => tracked.push(item),
     windowFacts: () => 'no window',
     clock,
@@ -72,7 +74,7 @@ async function downloading(given: Partial<PageDownloadPorts> = {}, url = `blob:$
     return settled();
   });
   return {
-    ...{ host, clock, gate, log, tracked, folder, start },
+    ...{ host, clock, gate, log, told, tracked, folder, start },
     async choose(path: string | null) {
       await settled();
       choose(path);
@@ -86,7 +88,7 @@ async function downloading(given: Partial<PageDownloadPorts> = {}, url = `blob:$
 }
 
 it('saves what the page made where the person says, and marks it', async () => {
-  const { start, choose, end, host, clock, gate, log, folder } = await downloading();
+  const { start, choose, end, host, clock, gate, log, told, folder } = await downloading();
   const { writeFileSync, readFileSync } = await import('node:fs');
   writeFileSync(start() ?? '', 'content');
   await settled();
@@ -108,6 +110,7 @@ it('saves what the page made where the person says, and marks it', async () => {
       'local-files download ended: saved',
     ]);
   expect(readFileSync(`${folder}/mine.pdf`, 'utf8')).toBe('content');
+  expect(told).toEqual([`${folder}/mine.pdf`]);
 });
 
 it('tells how the others end, and holds no dialog open after them', async () => {
@@ -140,6 +143,8 @@ it('tells how the others end, and holds no dialog open after them', async () => 
     .poll(() => broken.log)
     .toEqual([...dialogOf('cancelled'), 'local-files download ended: interrupted']);
   for (const { gate } of [stopped, cancelled, broken]) expect(gate.openPageDialogs()).toBe(0);
+  // Whoever cancels needs no word of it.
+  expect([stopped, cancelled, broken].map(({ told }) => told)).toEqual([[], [], [null]]);
 });
 
 it('opens no dialog for what may not be saved', async () => {
