@@ -23,7 +23,6 @@ from questions.style import Style
 from sessions import schemes
 from surroundings import find_readers, start_words
 
-
 def main():
     keep_large_apart()
     # A terminal interrupts both sides at once; the main side then ends this one in order.
@@ -91,12 +90,27 @@ def read_icon(folder):
     return icon
 
 
+# By the first two a page would write files of the person, which older engines know by one name and newer
+# ones by the other. Nobody answers the rest.
+NOT_FOR_PAGES = (
+    "FileSystemAccess",
+    "FileSystemAccessLocal",
+    "NavigatorContentUtils",
+    "WebHID",
+    "Serial",
+    "WebXR",
+    "EyeDropperAPI",
+    "Presentation",
+)
+
+
 def set_engine_switches(switches):
     """Read by the engine when the first session is made."""
     words = [f'--{name}="{value}"' if value else f"--{name}" for name, value in switches.items()]
     words.append("--log-level=3")  # A page's failures are told as events.
     # By it a page would have newer engines ask any site, past every rule of its session.
     words.append("--disable-features=FedCm")
+    words.append(f"--disable-blink-features={','.join(NOT_FOR_PAGES)}")
     # Only programs that a page never meets would start from it, and they start without it too.
     words.append("--no-unsandboxed-zygote")
     if hasattr(os, "getuid") and os.getuid() == 0:
