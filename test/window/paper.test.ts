@@ -143,6 +143,8 @@ test('a smaller scale needs less paper', async () => {
 });
 
 const DIALOG = ['search', '--onlyvisible', '--name', '^Print$'];
+/** Not sooner than a person can have read it: until then no key counts. */
+const KEYS_IN_DIALOG = [...DIALOG, 'windowfocus', '--sync', 'sleep', 0.6];
 const dialogs = () => safely(() => xdotool(...DIALOG), '').match(/\d+/g)?.length ?? 0;
 
 /** Then comes the first page, the last and how often. */
@@ -155,7 +157,7 @@ async function answered(printing: Promise<unknown>, key: string, ...choices: str
   };
   printing.then(over('printed'), error => over(error.code)());
   await expect.poll(dialogs).toBe(1);
-  xdotool(...DIALOG, 'windowfocus', '--sync');
+  xdotool(...KEYS_IN_DIALOG);
   if (choices.length > 0) xdotool('key', '--delay', 100, ...choices);
   while (outcome === null) {
     xdotool('key', key);
@@ -187,7 +189,7 @@ test('a page that goes while the person is asked about a file leaves that as it 
   await expect.poll(dialogs).toBe(1);
   // It offered a name that was free.
   writeFileSync(file, 'mine');
-  xdotool(...DIALOG, 'windowfocus', '--sync', 'key', 'Return');
+  xdotool(...KEYS_IN_DIALOG, 'key', 'Return');
   await expect.poll(dialogs).toBe(2);
   window.hide();
   await expect(printed).rejects.toMatchObject({ code: 'cancelled' });

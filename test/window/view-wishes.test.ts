@@ -93,7 +93,8 @@ test('a page gets several files at once, whatever signs their names have', async
   await view.run('names = []');
   const dialog = () => safely(() => xdotool('search', '--onlyvisible', '--name', '^Open$'), '');
   await expect.poll(() => dialog() !== '' || void click(), { interval: 1000 }).toBe(true);
-  xdotool('type', '--window', dialog().trim(), `${folder}\n`);
+  // What comes before anybody can have read it doesn't count.
+  xdotool('sleep', 0.6, 'type', '--window', dialog().trim(), `${folder}\n`);
   const [, left, top] = /(\d+),(\d+)/.exec(xdotool('getwindowgeometry', dialog().trim())) ?? [];
   const choose = () => {
     xdotool(
@@ -145,7 +146,8 @@ test('a PDF file is shown as a page, and printed as it is', async () => {
   const printed = view.print();
   await expect.poll(printDialog).not.toBe('');
   const path = join(await temporaryFolder(), 'frame.pdf');
-  xdotool('windowfocus', '--sync', printDialog(), 'key', 'alt+f', 'ctrl+a', 'sleep', 0.3);
+  const keys = ['key', 'alt+f', 'ctrl+a', 'sleep', 0.3];
+  xdotool('windowfocus', '--sync', printDialog(), 'sleep', 0.6, ...keys);
   xdotool('type', path);
   // The first one may go to the names that the dialog offers.
   await expect

@@ -1,6 +1,7 @@
 """The files that a page asks the person for."""
 
 import math
+import re
 import time
 
 from files.dialog_end import end_dialog
@@ -9,7 +10,9 @@ from files.dialog_keyboard import give_keyboard
 from files.file_dialog import FileDialog
 from language import texts
 from qt import QtCore, QtWebEngineCore, QtWidgets
+from questions.unread import keep_unread_from
 
+Buttons = QtWidgets.QDialogButtonBox
 Dialog = QtWidgets.QFileDialog
 Mode = QtWebEngineCore.QWebEnginePage.FileSelectionMode
 FILES = {
@@ -20,6 +23,8 @@ FILES = {
 # A page may name any number, and the dialog would lay them all out.
 MOST_KINDS = 100
 LONGEST_KIND = 100
+# Any other sign may be one of a search pattern, which could take for ever with the names in the folder.
+ENDING = re.compile(r"\.[\w.+-]+", re.ASCII)
 # A screen reader presses without a sign, but not so soon after a dialog.
 WAITED_SECONDS = 2
 last = {"ended": -math.inf}
@@ -31,11 +36,10 @@ def choose_files(view, mode, kinds):
     the main side orders meanwhile, so every window would be slow. Beside this one the person goes on
     in the workspace, and can lock it.
     """
-    if was_waiting(view):
+    if mode not in FILES or was_waiting(view):
         return []
-    dialog = FileDialog()
+    dialog = SiteDialog(FILES[mode])
     view.adopt(dialog)
-    dialog.setFileMode(FILES.get(mode, Dialog.FileMode.ExistingFile))
     patterns = patterns_of(kinds[:MOST_KINDS])
     if patterns:
         everything = QtCore.QCoreApplication.translate("QFileDialog", "All Files (*)")
@@ -55,6 +59,23 @@ def choose_files(view, mode, kinds):
     return files
 
 
+class SiteDialog(FileDialog):
+    """Never the desktop's own, which would take what is pressed too soon."""
+
+    def __init__(self, mode):
+        super().__init__(is_ours=True)
+        self.setFileMode(mode)
+        keep_unread_from(self)
+        self.choose = self.findChild(Buttons).button(Buttons.StandardButton.Open)
+        # A site gets a folder only once the person has marked it or gone into it: then Qt enables it.
+        self.choose.setEnabled(mode != Dialog.FileMode.Directory)
+
+    def accept(self):
+        """By Enter too, which doesn't ask the button."""
+        if self.choose.isEnabled() or self.fileMode() != Dialog.FileMode.Directory:
+            super().accept()
+
+
 def was_waiting(view):
     """The engine keeps what was pressed behind a dialog, or twice, until that one has ended."""
     is_soon = time.monotonic() - last["ended"] < WAITED_SECONDS
@@ -68,7 +89,7 @@ def patterns_of(kinds):
     for kind in kinds:
         if len(kind) > LONGEST_KIND:
             continue
-        if kind.startswith("."):
+        if ENDING.fullmatch(kind):
             found.append(f"*{kind}")
         else:
             family, _, name = kind.partition("/")

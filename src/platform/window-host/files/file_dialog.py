@@ -28,8 +28,10 @@ QUOTED_PATH = re.compile(r"\s*([\"'])(.*[/\\].*)\1\s*")
 
 
 class FileDialog(Dialog):
-    def __init__(self, parent=None, title="", folder=""):
+    def __init__(self, parent=None, title="", folder="", is_ours=False):
         super().__init__(parent, title, first_folder(folder))
+        if is_ours:
+            self.setOption(Dialog.Option.DontUseNativeDialog)
         self.list = self.findChild(QtWidgets.QListView, "listView")
         if self.list is None:
             return  # The desktop has a dialog of its own.

@@ -8,12 +8,14 @@ from files.dialog_folder import first_folder
 from files.file_dialog import LEFT_TO_RIGHT, Dialog, FileDialog
 from language import complete, texts
 from qt import QtPrintSupport, QtWidgets
+from questions.unread import keep_unread_from
 
 
 class PrintDialog(QtPrintSupport.QPrintDialog):
     def __init__(self, device):
         super().__init__(device)
         complete(self, "QPrintSettingsOutput")
+        keep_unread_from(self)
         self.path = self.findChild(QtWidgets.QLineEdit, "filename")
         if self.path is not None:
             # Qt would put it where the program was started, and beside a printer leave it without a name.

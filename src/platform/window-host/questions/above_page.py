@@ -5,12 +5,12 @@ from letters import sized_look
 from qt import QtCore, QtGui, QtWidgets
 from questions.labels import begin_at_start
 from questions.look import BUTTONS
+from questions.unread import ENTER, Unread
 
 Buttons = QtWidgets.QDialogButtonBox
 Button = Buttons.StandardButton
 Type = QtCore.QEvent.Type
 Alignment = QtCore.Qt.AlignmentFlag
-ENTER = (QtCore.Qt.Key.Key_Return, QtCore.Qt.Key.Key_Enter)
 AGREEING = (Buttons.ButtonRole.AcceptRole, Buttons.ButtonRole.YesRole)
 
 LOOK = """
@@ -23,16 +23,6 @@ QLineEdit {
 }
 QLineEdit:focus { border: 2px solid #2f5fd0; padding: 7px; }
 """
-
-# A press that comes sooner was meant for the page, which may have chosen the moment.
-SOONEST_ANSWER_MS = 500
-PRESSES = (
-    Type.MouseButtonPress,
-    Type.MouseButtonDblClick,
-    Type.TouchBegin,
-    Type.KeyPress,
-    Type.Shortcut,
-)
 
 
 class Asker(QtCore.QObject):
@@ -141,20 +131,6 @@ def close_popup(view):
         escape = QtCore.Qt.Key.Key_Escape, QtCore.Qt.KeyboardModifier.NoModifier
         QtCore.QCoreApplication.sendEvent(popup, QtGui.QKeyEvent(Type.KeyPress, *escape))
         popup.close()
-
-
-class Unread(QtCore.QObject):
-    """Keeps from what it is installed on whatever is pressed before anybody can have read it."""
-
-    def __init__(self, question):
-        super().__init__(question)
-        self.since = QtCore.QElapsedTimer()
-        self.since.start()
-
-    def eventFilter(self, _button, event):
-        is_held = event.type() == Type.KeyPress and event.isAutoRepeat()
-        is_early = is_held or not self.since.hasExpired(SOONEST_ANSWER_MS)
-        return event.type() in PRESSES and is_early
 
 
 class SiteName(QtWidgets.QLabel):

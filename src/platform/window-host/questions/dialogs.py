@@ -11,6 +11,7 @@ from letters import sized, sized_look
 from qt import QtCore, QtWidgets
 from questions.labels import begin_at_start
 from questions.look import BUTTONS
+from questions.unread import keep_unread_from
 from windows.window import windows
 from wire import Later, operation
 
@@ -97,6 +98,7 @@ def show_message(
     if checkbox is not None:
         mark = QtWidgets.QCheckBox(checkbox, box)
         box.setCheckBox(mark)
+    keep_unread_from(box)
     # Else a box with a short question is narrower than its own title.
     grid = box.layout()
     grid.addItem(QtWidgets.QSpacerItem(sized(LEAST_WIDTH), 0), grid.rowCount(), 0, 1, grid.columnCount())
