@@ -108,7 +108,7 @@ test('a document lies open under its own name, unless other programs could not t
     'a/b: c?.XLSX': 'a-b- c-.XLSX',
     'עו"ד.docx': 'עו״ד.docx',
     [`${'ת'.repeat(200)}.docx`]: `${'ת'.repeat(125)}.docx`,
-    'con.docx': 'Document.docx',
+    'con.docx': '_con.docx',
   };
   for (const [name, expected] of Object.entries(names)) {
     const { copy, file } = await laidOpen({ name });
@@ -322,7 +322,12 @@ test('what else stands among the folders keeps no save from coming back, nor com
 
 test('half a document takes no other one’s place, and does not keep it from being opened', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  const left = { '': {}, 'PK\x03\x04half': { 'Plan (2).docx': 'PK\x03\x04half' } };
+  const left = {
+    '': {},
+    'PK\x03\x04half': { 'Plan (2).docx': 'PK\x03\x04half' },
+    // As a power cut leaves it.
+    '\0\0\0\0\0': { 'Plan (2).docx': '\0\0\0\0\0' },
+  };
   for (const [torn, others] of Object.entries(left)) {
     const { id, file, later, workspace, copies, lying } = await laidOpen();
     await writeFile(file, torn);

@@ -5,13 +5,12 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
-import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { followedFiles } from '../../../programs/backend/files/kept-files.ts';
 import type { ShellFiles } from '../../../programs/backend/main-side/shell-files.ts';
 import { outsideDocuments } from '../../../programs/backend/outside/outside-documents.ts';
-import { fileStore, withFile } from '../../../programs/shared/files/file-store.ts';
+import { fileStore } from '../../../programs/shared/files/file-store.ts';
 import type { FilesNotice } from '../../../src/main/local/cloud-files/files-notices.ts';
 import { refused } from '../../../src/shared/coded-error.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
@@ -71,14 +70,6 @@ async function workspace({
       await writeFile(join(root, copy ?? ''), text);
     },
     size: async () => (await keptFiles.all())[0]?.size,
-    release: () => outside.release(id),
-    /** What the workspace has, each file with what it holds. */
-    held: async () => {
-      const all = await keptFiles.all();
-      const texts = all.map(({ id }) => withFile(files, id, file => text(file.read())));
-      const held = await Promise.all(texts);
-      return Object.fromEntries(all.map(({ name }, at) => [name, held[at]]));
-    },
   };
 }
 
@@ -145,14 +136,6 @@ test('what is saved under a cover or a lock comes back after it', async () => {
   main.isUnlocked = true;
   outside.unlock();
   await expect.poll(size).toBe(12);
-});
-
-test('what a power cut has made of a document takes the place of no whole one', async () => {
-  const { open, save, release, held } = await workspace();
-  await open();
-  await save('\0'.repeat(9));
-  await release();
-  expect(await held()).toEqual({ 'Plan.docx': 'first', 'Plan (2).docx': '\0'.repeat(9) });
 });
 
 test('a document that was looked at for a few seconds lies open no longer than any other', async () => {
