@@ -1,5 +1,5 @@
 import { lstat } from 'node:fs/promises';
-import { codeOf } from '../../../shared/coded-error.ts';
+import { unlessMissing } from '../../../shared/atomic-file.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { isAbsolutePath, pathRules } from '../../utils/path-rules.ts';
 import {
@@ -25,13 +25,14 @@ export async function sweepAbandonedTemps(ports: SweepPorts): Promise<number> {
   let removed = 0;
   for (const path of journal.list()) {
     try {
-      if (isTemporaryPath(path, platform) && (await lstat(path)).isFile()) {
-        await removeTemporaryFile(path, ports);
-        removed += 1;
+      if (isTemporaryPath(path, platform)) {
+        const found = await unlessMissing(lstat(path), null);
+        if (found === null || found.isFile()) await removeTemporaryFile(path, ports);
+        if (found?.isFile()) removed += 1;
       }
-    } catch (error) {
+    } catch {
       // Perhaps the next start can remove it.
-      if (codeOf(error, null) !== 'ENOENT') continue;
+      continue;
     }
     journal.remove(path);
   }

@@ -35,10 +35,10 @@ export function tempRemovals(ports: TempRemovalPorts) {
     removeAllNow(unfinished: readonly string[]): void {
       for (const path of [...owed, ...unfinished]) {
         try {
-          rmSync(path, { force: true });
+          rmSync(path);
           gone(path);
         } catch {
-          // It stays in the journal.
+          // It stays in the journal, also where it only seems gone with its folder.
         }
       }
     },

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { type FileHandle, rm } from 'node:fs/promises';
+import { type FileHandle, rm, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { codeOf } from '../../../shared/coded-error.ts';
 import { type Clock, systemClock, wait } from '../../../shared/timers.ts';
 import { pathRules } from '../../utils/path-rules.ts';
@@ -56,12 +57,17 @@ export interface RemovalPorts {
   readonly clock?: Clock | undefined;
 }
 
-/** Removes the file, also where another program holds it for a moment; none there is well too. */
+/**
+ * Removes the file, also where another program holds it for a moment; none there is well too. A folder that is
+ * away, as that of a memory stick, comes back with the file: then it fails.
+ */
 export async function removeTemporaryFile(path: string, ports: RemovalPorts = {}): Promise<void> {
   const { rm: remove = rm, clock = systemClock } = ports;
   for (let retry = 1; ; retry += 1) {
     try {
-      return await remove(path, { force: true });
+      await remove(path, { force: true });
+      await stat(dirname(path));
+      return;
     } catch (error) {
       if (retry > REMOVAL_RETRIES || !HELD_CODES.includes(codeOf(error, ''))) throw error;
       await wait(clock, REMOVAL_WAIT_MS * retry);

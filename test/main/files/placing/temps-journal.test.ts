@@ -1,7 +1,8 @@
-import { mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { sweepAbandonedTemps } from '../../../../src/main/files/placing/sweep-temps.ts';
+import { tempRemovals } from '../../../../src/main/files/placing/temp-removals.ts';
 import { temporaryPathIn } from '../../../../src/main/files/placing/temporary-files.ts';
 import { createFileSaveToComputerJournal } from '../../../../src/main/files/placing/temps-journal.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
@@ -76,6 +77,24 @@ it('keeps in the journal what could not be removed, also while the sweep is unde
   expect([duringRemoval, stored()]).toEqual([[path], [path]]);
   expect(await sweep(rm)).toBe(1);
   expect(stored()).toEqual([]);
+});
+
+it('remembers the file on a memory stick that is away, and removes it once that is back', async () => {
+  const [folder, stick] = [await temporaryFolder(), await temporaryFolder()];
+  const journal = createFileSaveToComputerJournal(join(folder, 'pending.json'), fail);
+  const path = temporaryPathIn(join(stick, 'mine'), UUID, platform);
+  const [there, away] = [join(stick, 'mine'), join(folder, 'away')];
+  await mkdir(there);
+  await writeFile(path, 'half');
+  journal.add(path);
+  await rename(there, away);
+  const removals = tempRemovals({ journal, warn: () => {} });
+  await removals.remove(path);
+  removals.removeAllNow([]);
+  const sweep = () => sweepAbandonedTemps({ platform, journal, warn: () => {} });
+  expect([await sweep(), journal.list()]).toEqual([0, [path]]);
+  await rename(away, there);
+  expect([await sweep(), journal.list(), await readdir(there)]).toEqual([1, [], []]);
 });
 
 function fail(line: string): never {
