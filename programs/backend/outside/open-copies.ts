@@ -162,9 +162,13 @@ export function openCopies(ports: OpenCopiesPorts) {
   }
 
   async function drop(copy: CopyRecord) {
+    const known = (await records.all()).filter(({ folder }) => folder === copy.folder);
+    const isNew = (changedAt: number) => isWithin(FREE_MS, changedAt);
+    // What has the name of a copy comes back in its place.
+    const isTaken = (name: string) =>
+      known.some(other => other.name.toLowerCase() === name.toLowerCase());
     // What is saved into a folder without a record would come back as another document.
-    if (!(await folders.removeFolder(copy.folder, changedAt => isWithin(FREE_MS, changedAt))))
-      return;
+    if (!(await folders.removeFolder(copy.folder, isNew, isTaken))) return;
     await records.note(all => all.filter(({ copyId }) => copyId !== copy.copyId));
     watched.delete(copy.copyId);
   }

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { type FileHandle, lstat, open, readdir, rm, rmdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import {
   AtomicTargetExistsError,
   flushFolder,
@@ -11,6 +11,7 @@ import {
   renameWhenFree,
   unlessMissing,
 } from '../../../src/shared/atomic-file.ts';
+import { numberedName } from '../../../src/shared/file-name-room.ts';
 import { succeeds } from '../../../src/shared/guarded.ts';
 import { isHolderLockName, isSaveInProgressName } from '../../../src/shared/open-copies.ts';
 
@@ -37,8 +38,10 @@ const UNFINISHED = '.kelvora-writing-';
 /** The folder in which a document lies for the moment between its last look and its end. */
 const ASIDE = '.kelvora-removing';
 const FOLDER = /^[a-z2-7]{8}$/;
-/** Backups and drafts that editors keep beside a document. */
+/** Backups and drafts that editors keep beside a document, and what macOS knows of it. */
 const LEFTOVER = /^[.~]|~$|\.(?:bak|asd|wbk|xlk|lock)$/i;
+/** A person may name one like a draft. */
+const DOCUMENT = /^(?!~\$|\.[~_]).*\.(?:docx?|xlsx?|pptx?|od[tsp]|pdf|rtf)$/i;
 
 /** A document is an archive, unless a password seals it, and the archive's list stands at its end. */
 const ARCHIVE = Buffer.from('PK\x03\x04', 'latin1');
@@ -93,6 +96,29 @@ export function workingFolders(root: string) {
       }
     }
     await unlessMissing(rmdir(join(root, asideIn)), null);
+  }
+
+  /** Everything below the folder, from above. */
+  async function allIn(folder: string) {
+    const options = { withFileTypes: true, recursive: true } as const;
+    const entries = await unlessMissing(readdir(join(root, folder), options), []);
+    return entries.map(entry => {
+      const place: Place = { folder: relative(root, entry.parentPath), name: entry.name };
+      return { ...place, isFolder: entry.isDirectory() };
+    });
+  }
+
+  /** Under its own name, unless another has that. */
+  async function moveUp(place: Place, folder: string, isTaken: (name: string) => boolean) {
+    for (let number = 1; ; number += 1) {
+      const name = number === 1 ? place.name : numberedName(place.name, number);
+      try {
+        if (!isTaken(name))
+          return await publishWithoutReplacing(pathOf(place), pathOf({ folder, name }));
+      } catch (error) {
+        if (!(error instanceof AtomicTargetExistsError)) throw error;
+      }
+    }
   }
 
   return Object.freeze({
@@ -171,15 +197,29 @@ export function workingFolders(root: string) {
     },
     /**
      * With what editors left in it. False when one of them did so only now, or anything else lies
-     * there: then all of it stays.
+     * there: then all of it stays. A document in a folder of its own, as the pictures of a web page have, comes
+     * to lie beside the others, where it has a name that `isTaken` leaves.
      */
-    async removeFolder(folder: string, isNew: (changedAt: number) => boolean) {
-      const entries = await entriesOf(folder);
-      for (const entry of entries) {
-        const sight = await look({ folder, name: entry.name });
-        if (isDocument(entry.name) || !sight || isNew(sight.changedAt)) return false;
+    async removeFolder(
+      folder: string,
+      isNew: (changedAt: number) => boolean,
+      isTaken: (name: string) => boolean,
+    ) {
+      const all = await allIn(folder);
+      if (all.some(({ name }) => name === ASIDE)) return false;
+      const files = all.filter(({ isFolder }) => !isFolder);
+      for (const file of files) {
+        const sight = await look(file);
+        if (!sight || isNew(sight.changedAt)) return false;
       }
-      for (const { name } of entries) await rm(pathOf({ folder, name }), { force: true });
+      const documents = files.filter(({ name }) => isDocument(name));
+      for (const document of documents) {
+        if (document.folder !== folder) await moveUp(document, folder, isTaken);
+      }
+      if (documents.length > 0) return false;
+      for (const file of files) await rm(pathOf(file), { force: true });
+      const folders = all.filter(({ isFolder }) => isFolder).map(pathOf);
+      for (const path of folders.reverse()) await rmdir(path);
       return succeeds(unlessMissing(rmdir(join(root, folder)), null));
     },
   });
@@ -198,5 +238,6 @@ async function partOf(file: FileHandle, start: number, length: number): Promise<
 }
 
 function isDocument(name: string): boolean {
+  if (DOCUMENT.test(name)) return true;
   return !isHolderLockName(name) && !isSaveInProgressName(name) && !LEFTOVER.test(name);
 }

@@ -304,9 +304,33 @@ test('what the person saves beside it is theirs too, but not what editors leave'
   const { inFolder, later, workspace } = await laidOpen();
   await writeFile(inFolder('Plan.pdf'), 'printed');
   await writeFile(inFolder('Plan.docx~'), 'old');
-  await writeFile(inFolder('~WRL0001.tmp'), 'old');
+  for (const left of ['~WRL0001.tmp', '~$Plan.docx', '.~Plan.docx', '._Plan.docx', '.DS_Store'])
+    await writeFile(inFolder(left), 'old');
+  for (const own of ['.Plan.docx', '~Plan 2.docx']) await writeFile(inFolder(own), 'mine');
   await later();
-  expect(await workspace()).toEqual({ 'Plan.docx': 'first', 'Plan.pdf': 'printed' });
+  expect(await workspace()).toEqual({
+    ...{ 'Plan.docx': 'first', 'Plan.pdf': 'printed' },
+    ...{ '.Plan.docx': 'mine', '~Plan 2.docx': 'mine' },
+  });
+});
+
+test('what a program saved in folders beside it comes once the document is let go, and they go', async () => {
+  const { copy, copies, inFolder, later, workspace, lying } = await laidOpen();
+  await mkdir(inFolder('Plan_files/more'), { recursive: true });
+  await writeFile(inFolder('Plan.html'), 'page');
+  for (const name of ['a.png', 'more/a.png', 'more/Plan.docx', '.DS_Store'])
+    await writeFile(inFolder(`Plan_files/${name}`), name);
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'first', 'Plan.html': 'page' });
+  for (let turn = 0; turn < 4; turn += 1) {
+    for (const open of await copies.all()) copies.released(open);
+    await later(60_000);
+  }
+  expect(await workspace()).toEqual({
+    ...{ 'Plan.docx': 'first', 'Plan.html': 'page' },
+    ...{ 'a.png': 'a.png', 'a (2).png': 'more/a.png', 'Plan (2).docx': 'more/Plan.docx' },
+  });
+  expect(await lying()).not.toContain(copy.folder);
 });
 
 test('what else stands among the folders keeps no save from coming back, nor comes itself', async () => {
