@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -327,12 +327,19 @@ test('a PDF file behind a password is printed once it is seen', async () => {
   expect(printedColour()).toEqual([1, 0, 0]);
 });
 
-test('what is still being printed as the program ends comes whole', async () => {
+test('what is still being printed as the program ends comes whole, and before that nothing', async () => {
   const sheets = Array.from({ length: 20 }, (_, place) => `<p>Sheet ${place}`).join('');
   const { page } = desktop.windows.create({ width: 500, height: 400 });
   await page.load(`data:text/html,<style>p { break-after: page }</style>${sheets}`);
-  const printed = answered(page.print(), 'Return', ...TO_PAGES, '1', 'Tab', '2', '0', 'Tab', '2');
-  await expect.poll(() => existsSync(file), { interval: 10 }).toBe(true);
+  const asked = page.print();
+  await expect.poll(dialogs).toBe(1);
+  // It offered a name that was free.
+  writeFileSync(file, 'mine');
+  const copies = [...TO_PAGES, '1', 'Tab', '2', '0', 'Tab', '2', 'Return'];
+  const printed = answered(asked, 'alt+y', ...copies);
+  const isBegun = () => readdirSync(home).some(name => name.startsWith('print.pdf.'));
+  await expect.poll(isBegun, { interval: 10 }).toBe(true);
+  expect(readFileSync(file, 'utf8')).toBe('mine');
   end();
   expect(await printed).not.toBe('printed');
   const last = () => readFileSync(file).subarray(-10).toString('latin1');

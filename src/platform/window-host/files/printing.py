@@ -1,7 +1,11 @@
 """Pages on paper, and as PDF files."""
 
 import base64
+import contextlib
 import json
+import os
+import secrets
+import shutil
 import sys
 import typing
 
@@ -259,6 +263,15 @@ def is_whole(path):
     return is_open and file.seek(max(file.size() - len(END) - 2, 0)) and END in bytes(file.readAll())
 
 
+def open_beside(path):
+    """Answers the name of a new file, for those alone who can read the one whose place it will take."""
+    beside = f"{path}.{secrets.token_hex(3)}"
+    with open(beside, "xb"):
+        if os.path.exists(path):
+            shutil.copymode(path, beside)
+    return beside
+
+
 def order_of(count, ranges, device):
     """Which page each sheet shows, as the person chose it; many a printer copies by itself."""
     order = [page for page in range(count) if ranges.isEmpty() or ranges.contains(page + 1)]
@@ -286,6 +299,9 @@ class Sheets(QtCore.QObject):
         self.options.setRenderFlags(QtPdf.QPdfDocumentRenderOptions.RenderFlag.Annotations)
         self.painter = QtGui.QPainter()
         self.sheet = 0
+        # What stands where the file is to be stays there until that is whole.
+        self.path = os.path.realpath(device.outputFileName()) if device.outputFileName() else None
+        self.beside = None
         self.fields = QtCore.QProcess(self)
         self.fields.stateChanged.connect(self.go_on)
         self.fields.start(sys.executable, [form_fields.__file__])
@@ -312,6 +328,12 @@ class Sheets(QtCore.QObject):
 
     def begin(self):
         self.turn(0)
+        if self.path is not None:
+            try:
+                self.beside = open_beside(self.path)
+            except OSError:
+                return False
+            self.device.setOutputFileName(self.beside)
         return self.painter.begin(self.device)
 
     def size_of(self, sheet):
@@ -346,12 +368,22 @@ class Sheets(QtCore.QObject):
         if self.sheet < len(self.order):
             QtCore.QTimer.singleShot(0, self.draw)
         else:
-            path = self.device.outputFileName()
-            is_done = self.painter.end() and (path == "" or is_whole(path))
-            self.end("printed" if is_done else "failed")
+            self.end("printed" if self.painter.end() and self.takes_place() else "failed")
+
+    def takes_place(self):
+        if self.beside is None:
+            return True
+        with contextlib.suppress(OSError):
+            if is_whole(self.beside):
+                os.replace(self.beside, self.path)
+                return True
+        return False
 
     def end(self, outcome):
         under_way.discard(self)
+        if outcome == "failed" and self.beside is not None:
+            with contextlib.suppress(OSError):
+                os.remove(self.beside)
         self.later.answer(outcome)
         self.deleteLater()
 
