@@ -104,7 +104,8 @@ export function createIdleLockHold(host: IdleLockHost) {
       return true;
     },
     'lock-unsaved'() {
-      notice.note('recordingNotSaved');
+      // Most of it was kept while it ran.
+      notice.note('recordingMaybeNotSaved');
       lockSoon();
       cover?.showSaving();
       return true;
@@ -382,7 +383,7 @@ export function createIdleLockHold(host: IdleLockHost) {
       dueLock.cancel();
       isLockDue = false;
       if (isCut && failed === 0) notice.saved(null);
-      else if (isCut) notice.note('recordingNotSaved');
+      else if (isCut) notice.note(failed ? 'recordingNotSaved' : 'recordingMaybeNotSaved');
       changed();
     },
 

@@ -142,7 +142,7 @@ describe('a cover', () => {
     expect([rig.asked, rig.idleCheck()]).toEqual([[], false]);
     await rig.clock.advance(20_000);
     rig.unlock();
-    expect(rig.hold.takeRecordingNotice()).toBe('recordingNotSaved');
+    expect(rig.hold.takeRecordingNotice()).toBe('recordingMaybeNotSaved');
   });
 });
 
@@ -246,7 +246,7 @@ describe('what became of a recording', () => {
     ['saved', rig => rig.saved(0), 'recordingSaved'],
     ['two were not saved', rig => rig.saved(2), 'recordingNotSaved'],
     ['the page did not say', ({ clock }) => clock.advance(45_000), 'recordingMaybeNotSaved'],
-    ['the computer went to sleep before', () => {}, 'recordingNotSaved'],
+    ['the computer went to sleep before', () => {}, 'recordingMaybeNotSaved'],
   ])('is told once after the next unlock: %s', async (_, end, notice) => {
     const { marker, stands } = memoryMarker();
     const rig = await covered({ marker });
@@ -343,7 +343,7 @@ describe('what became of a recording', () => {
   it.each([
     [0, null],
     [1, 'recordingNotSaved'],
-    [null, 'recordingNotSaved'],
+    [null, 'recordingMaybeNotSaved'],
   ])('in the first phase of a lock is %j: %j', async (failed, notice) => {
     const rig = await holdRig();
     rig.report('dictation');
