@@ -14,6 +14,7 @@ from pages.operations import destroy_page
 from pages.page import pages
 from qt import BINDING
 from questions import dialogs
+from questions.leaving import stay_words
 from sessions import clearing, requests, schemes, session
 from windows import mac, menus, taskbar, trays, views
 from windows.operations import delete_all, destroy as destroy_window
@@ -23,6 +24,7 @@ from wire import end_at_once, operation, tell_fault
 
 def begin(application):
     """Starts to watch the computer; answers what the main side hears of it first."""
+    application.installTranslator(stay_words)
     attempt(presence.begin, application)
     displays.watch(application)
     accent.watch(application)

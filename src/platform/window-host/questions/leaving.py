@@ -119,9 +119,8 @@ class StayWords(QtCore.QTranslator):
     ENGLISH = "Are you sure you want to leave this page? Changes that you made may not be saved."
 
     def __init__(self):
-        super().__init__(QtCore.QCoreApplication.instance())
+        super().__init__()
         self.word = os.urandom(16).hex()
-        self.parent().installTranslator(self)
 
     def translate(self, _context, english, *_):
         return self.word if english == self.ENGLISH else None
