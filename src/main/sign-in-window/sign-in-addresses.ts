@@ -5,6 +5,10 @@ export const APP_SIGN_IN_START_PATH = '/api/auth/login';
 export const APP_SIGN_IN_PATH_PREFIX = '/api/auth/';
 
 const MAX_LENGTH = 16_384;
+/** Microsoft's longest. More would not fit behind the title of the smallest window. */
+const MOST_HOST = 32;
+/** Else the sign after it stands at the other end of the name in a Hebrew title. */
+const LEFT_TO_RIGHT = '\u200e';
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
 const DISGUISING = /[\s\\\u0000-\u001f\u007f-\u009f]/;
 
@@ -43,9 +47,12 @@ export function signInPopupOpensInBrowser(raw: string, appUrl: string): boolean 
   return isSecurePage(address) && address.origin !== app.origin;
 }
 
+/** For a window that shows nothing but the page there. Whose a site is, the end of its name says. */
 export function signInWindowTitle(label: string, raw: string): string {
-  const address = plainAddress(raw);
-  return address !== null && isWebUrl(address) ? `${label} — ${address.host}` : label;
+  const host = parseWebUrl(raw)?.host;
+  if (host === undefined) return label;
+  const end = host.length > MOST_HOST ? `${LEFT_TO_RIGHT}…${host.slice(-MOST_HOST)}` : host;
+  return `${label} — ${end}`;
 }
 
 /** For the log: a path or query may hold what opens the account. */

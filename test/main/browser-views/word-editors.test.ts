@@ -16,12 +16,16 @@ const [KEEP, CLOSE] = [0, 1];
 async function openDocument(answer = KEEP) {
   const views = await managedViews();
   const { main, host, newest, desktop } = views;
-  expect(await main.ask('create', WISHES)).toEqual({ success: true });
-  const page = newest();
-  await expect.poll(page.url).toBe(DOCUMENT);
+  async function open(id: string) {
+    expect(await main.ask('create', { ...WISHES, id })).toEqual({ success: true });
+    await expect.poll(newest().url).toBe(DOCUMENT);
+    return newest();
+  }
+  const page = await open('doc');
   host.reply('dialog.message', () => ({ button: answer, checked: false }));
   return {
     ...views,
+    open,
     page,
     questions: () => host.asked('dialog.message').length,
     /** The window in which it stands now. */
@@ -154,6 +158,7 @@ test('a document whose window goes at a lock comes back with the workspace, as i
   const { main, other, newest, setEpoch, ground, desktop, host, clock } = await managedViews();
   await other.ask('create', WISHES);
   const page = newest();
+  await expect.poll(page.url).toBe(DOCUMENT);
   const isSeen = () => desktop.windows.ofPage(page)?.isVisible() === true;
   setEpoch(null);
   page.setMuted(true);
@@ -195,8 +200,8 @@ test('a document whose window goes at a lock comes back with the workspace, as i
 });
 
 test('a quit asks about each document until one stays, and closes none before all may', async () => {
-  const { main, host, page, editorProtection } = await openDocument();
-  await main.ask('create', { ...WISHES, id: 'second' });
+  const { main, host, page, open, editorProtection } = await openDocument();
+  await open('second');
   const answers = [CLOSE, KEEP, CLOSE, CLOSE];
   host.reply('dialog.message', () => ({ button: answers.shift() ?? KEEP, checked: false }));
   expect(await editorProtection.askToCloseManagedEditors()).toBeNull();
@@ -208,8 +213,8 @@ test('a quit asks about each document until one stays, and closes none before al
 });
 
 test('a document that has something to save holds up a quit before another one closes', async () => {
-  const { main, host, page, editorProtection } = await openDocument(CLOSE);
-  await main.ask('create', { ...WISHES, id: 'second' });
+  const { main, host, page, open, editorProtection } = await openDocument(CLOSE);
+  await open('second');
   const answers = [true, false];
   host.reply('page.ask-to-leave', () => answers.shift() ?? true);
   expect(await editorProtection.askToCloseManagedEditors()).toBeNull();
@@ -233,9 +238,13 @@ test('a document may ask for a sign-in, which leads nowhere else and goes with i
   await main.ask('setVisible', 'doc', false);
   expect(hidden.window?.isDestroyed()).toBe(true);
   await main.ask('setVisible', 'doc', true);
+  // One that got nowhere is not in the way of the next.
+  const lost = opened();
   const { dialog, window } = opened();
+  expect([lost.window?.isDestroyed(), window?.isVisible()]).toEqual([true, false]);
   expect([window?.parent(), window?.page.session]).toEqual([main.window, page.session]);
-  expect(wants('about:blank')).toBeNull();
+  await window?.page.load('https://login.microsoftonline.com/common');
+  expect([window?.isVisible(), wants('about:blank')]).toEqual([true, null]);
   const mayGo = (url: string) =>
     host.question('page.navigate', { page: dialog, url, mainFrame: true, redirectedFrom: null });
   expect([mayGo('https://login.live.com/'), mayGo('https://example.com/')]).toEqual([true, false]);

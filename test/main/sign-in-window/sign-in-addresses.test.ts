@@ -46,8 +46,14 @@ it.each([
   ['https://help.example/a', true, 'Sign in — help.example', 'https://help.example'],
   [`${APP}/desktop`, false, 'Sign in — workspace.test', APP],
   ['http://help.example:81/a', false, 'Sign in — help.example:81', 'http://help.example:81'],
+  [
+    'https://login.microsoftonline.com.your.account.evil.example/',
+    true,
+    'Sign in — \u200e…ne.com.your.account.evil.example',
+    'https://login.microsoftonline.com.your.account.evil.example',
+  ],
   ['mailto:dana@help.example', false, 'Sign in', 'a mailto: address'],
-  ['https://help.example/\ta', false, 'Sign in', 'an unreadable address'],
+  ['https://help.example/?a=\\', false, 'Sign in — help.example', 'an unreadable address'],
 ])('%s: opens in the browser %s, is named %s and logged as %s', (address, opens, title, logged) => {
   expect(signInPopupOpensInBrowser(address, APP)).toBe(opens);
   expect(signInWindowTitle('Sign in', address)).toBe(title);

@@ -5,6 +5,7 @@ import { UI } from '../../../shared/texts/window-texts.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { PAGE_KINDS } from '../../page-gate/page-kinds.ts';
+import { signInWindowTitle } from '../../sign-in-window/sign-in-addresses.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import { canOpenWordAuthDialog, isWordAuthTarget } from './managed-word-editor-policy.ts';
@@ -24,6 +25,9 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
 
   function open(record: ViewRecord, host: Window, wanted: WantedWindow) {
     const { generation } = record;
+    const title = UI.wordSignInTitle[desktop.language()];
+    // It never got anywhere.
+    closeEditorAuthDialog(record);
     const dialog = desktop.windows.create({
       width: 540,
       height: 720,
@@ -32,7 +36,8 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
       maxWidth: 1200,
       maxHeight: 1000,
       fullscreenable: false,
-      title: UI.wordSignInTitle[desktop.language()],
+      title,
+      show: false,
       parent: host,
       page: { rule: PAGE_KINDS.documentSignIn, wantedBy: wanted },
     });
@@ -45,6 +50,15 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
     };
     dialog.page.on('will-navigate', judge);
     dialog.page.on('will-redirect', judge);
+    let isSeen = false;
+    // The document that opened it can write into it while it is empty, and lead it back to there.
+    dialog.page.on('did-navigate', url => {
+      if (PAGE_KINDS.documentSignIn.shows(url)) {
+        dialog.setTitle(signInWindowTitle(title, url));
+        if (!isSeen) dialog.show();
+        isSeen = true;
+      } else if (isSeen) dialog.destroy();
+    });
 
     const ends = [
       host.on('hide', dialog.destroy),
@@ -65,7 +79,7 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
     wordEditorDialogHandler(record: ViewRecord, wanted: WantedWindow) {
       const { editor, host, visible, view } = record;
       if (editor === null || !isWordAuthTarget(wanted.url, LOCAL_ORIGIN)) return false;
-      const isFree = visible && !isClosing(record) && !dialogs.has(record);
+      const isFree = visible && !isClosing(record) && !dialogs.get(record)?.isVisible();
       const mayOpen = canOpenWordAuthDialog({
         targetUrl: wanted.url,
         // The engine does not say which frame asked.
