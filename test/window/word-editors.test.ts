@@ -4,7 +4,9 @@ import { realViews } from './real-views.ts';
 
 const web = await openPlayedWeb();
 afterAll(web.close);
-const { open, ask, main, editorProtection, desktop, xdotool } = await realViews({ web });
+const { open, ask, main, views, setEpoch, editorProtection, desktop, xdotool } = await realViews({
+  web,
+});
 
 const closeAsAtQuit = async () =>
   (await (await editorProtection().askToCloseManagedEditors())?.()) ?? false;
@@ -14,6 +16,8 @@ const DOCUMENT = 'https://linden.sharepoint.com/sites/team/_layouts/15/Doc.aspx?
 const SIGN_IN = 'https://login.microsoftonline.com/common';
 /** From then on nothing is saved. */
 const LOSE_SIGN_IN = "fetch(location, { method: 'DELETE' })";
+const GO_ASTRAY = "location = 'https://pin.example.com/card'";
+const nameInFront = () => xdotool('getwindowfocus', 'getwindowname').trim();
 
 test('a document keeps what was typed into it while its window goes, and asks before it closes', async () => {
   const page = await open('doc', DOCUMENT, WORD);
@@ -76,4 +80,48 @@ test('a document whose sign-in has run out is saved after a new one, which leads
   await dialog()?.page.run('document.forms[0].submit()');
   await expect.poll(dialog).toBeUndefined();
   await expect.poll(() => page.value('save(), status.value')).toBe('Saved');
+});
+
+test('a document that is led to another site is a page like any, and no lock leaves it', async () => {
+  const before = await open('before', DOCUMENT, WORD);
+  await before.run(GO_ASTRAY);
+  await expect.poll(before.title).toBe('/card');
+  const during = await open('during', DOCUMENT, WORD);
+  setEpoch(null);
+  views().closeViews?.();
+  expect([before.isDestroyed(), during.isDestroyed()]).toEqual([true, false]);
+  await during.run(GO_ASTRAY);
+  await expect.poll(during.isDestroyed).toBe(true);
+  setEpoch(2);
+});
+
+test('a sign-in that its document writes itself is seen by nobody', async () => {
+  const page = await open('writes', DOCUMENT, WORD);
+  const dialog = () => desktop.windows.all().find(window => window.parent() === main());
+  const write = "made.document.write('<title>False</title>Your password:')";
+  await page.run(`onkeydown = () => { window.made ??= open('about:blank'); ${write}; }`);
+  await expect
+    .poll(() => {
+      page.focus();
+      xdotool('key', 'a');
+      return dialog()?.page.title();
+    })
+    .toBe('False');
+  expect(dialog()?.isVisible()).toBe(false);
+  await page.run(`made.location = '${SIGN_IN}'`);
+  await expect.poll(nameInFront).toBe('Vimra — Secure sign-in — login.microsoftonline.com');
+  await page.run("made.location = 'about:blank'");
+  await expect.poll(dialog).toBeUndefined();
+});
+
+test('a window that shows nothing but a document says at which site that stands', async () => {
+  const page = await open('named', DOCUMENT, WORD);
+  expect(editorProtection().preserveManagedEditorsBeforeRecovery(main())).toBe(true);
+  const name = 'Vimra — Word document recovery — ';
+  await expect.poll(nameInFront).toBe(`${name}linden.sharepoint.com`);
+  await page.run("location = 'https://login.microsoftonline.com.of.your.team.pin.example.com/'");
+  await expect.poll(nameInFront).toMatch(/^Vimra .+ — \W*…[^ ]+pin\.example\.com$/);
+  // It holds nothing by then, and nobody is asked about it.
+  desktop.windows.ofPage(page)?.close();
+  await expect.poll(page.isDestroyed).toBe(true);
 });

@@ -1,5 +1,6 @@
 import type { EmbeddedView } from '../../platform/views.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
+import { isWordSite } from './editors/managed-word-editor-policy.ts';
 import type { WordEditor } from './editors/word-editors.ts';
 
 /** A page from outside, laid over the page that asked for it. */
@@ -24,7 +25,8 @@ export interface ViewRecord {
 /** In pixels of the host's page, at its own zoom. */
 export type CssBounds = Bounds;
 
-/** Whether it may hold what only Word has: a page that has fallen holds nothing any more. */
-export function isWordEditor({ editor, view }: ViewRecord): boolean {
-  return editor !== null && !view.page.isCrashed();
+/** Whether it may hold what only Word has: a page that has fallen, or gone to another site, has none of it. */
+export function isWordEditor({ editor, view: { page } }: ViewRecord): boolean {
+  const isThere = !page.isDestroyed() && !page.isCrashed();
+  return editor !== null && isThere && isWordSite(page.url());
 }

@@ -25,7 +25,7 @@ export function createViewRegistry({ clock }: { readonly clock: Clock }) {
   }
 
   function destroyManagedBrowserView(record: ViewRecord): boolean {
-    if (isWordEditor(record) && !record.view.page.isDestroyed()) return false;
+    if (isWordEditor(record)) return false;
     releaseManagedRecord(record);
     record.view.destroy({ keptAs: record.id });
     return true;

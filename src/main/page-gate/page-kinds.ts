@@ -5,7 +5,7 @@ import {
   SHELL_WINDOW_PARTITION,
 } from '../../shared/contracts/local-constants.ts';
 import { isWordAuthNavigation } from '../browser-views/editors/managed-word-editor-policy.ts';
-import { loadableUrl } from '../browser-views/loadable-url.ts';
+import { downloadableUrl, loadableUrl } from '../browser-views/loadable-url.ts';
 import { classifySignInWindowNavigation } from '../sign-in-window/sign-in-addresses.ts';
 import { SIGNED_OUT_PAGE } from '../utils/local-page.ts';
 import { MICROSOFT_PARTITION } from '../web-safety/browser-partitions.ts';
@@ -41,13 +41,16 @@ export const PAGE_KINDS = {
   further: OWN,
   /** A page from outside, in the Browser. */
   outside: { session: null, shows: url => loadableUrl(url) !== null, elsewhere: 'browser' },
-  /** A document in its online editor, which may ask a company's own server who the person is. */
+  /**
+   * A document in its online editor, which may ask a company's own server who the person is. It is never
+   * empty: its sign-in could write into it.
+   */
   document: {
     session: MICROSOFT_PARTITION,
-    shows: url => loadableUrl(url) !== null,
+    shows: url => downloadableUrl(url) !== null,
     elsewhere: 'browser',
   },
-  /** Where such a document asks the person to sign in. It begins empty, and is not seen before it has gone on. */
+  /** Where such a document asks the person to sign in. It begins empty, and is seen only where it may go. */
   documentSignIn: {
     session: MICROSOFT_PARTITION,
     shows: url => isWordAuthNavigation(url, LOCAL_ORIGIN),

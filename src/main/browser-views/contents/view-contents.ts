@@ -18,7 +18,10 @@ export type ViewContents = ReturnType<typeof viewContents>;
 
 interface ViewContentsPorts {
   readonly registry: ViewRegistry;
-  readonly editors: Pick<WordEditors, 'wordEditorDialogHandler' | 'closeEditorAuthDialog'>;
+  readonly editors: Pick<
+    WordEditors,
+    'wordEditorDialogHandler' | 'closeEditorAuthDialog' | 'hasGoneOn'
+  >;
   readonly rules: AddressRules;
   readonly safety: Pick<SafetyDecisions, 'reportSensitiveNavigation'>;
   readonly loads: Pick<ViewLoads, 'sendLoadFailure'>;
@@ -71,6 +74,7 @@ export function viewContents(ports: ViewContentsPorts) {
       page.on('did-navigate', url => {
         syncWhatsAppWebLayout(page);
         arrived(url);
+        editors.hasGoneOn(record);
       });
       page.on('did-navigate-in-page', arrived);
       page.on('did-finish-load', () => {

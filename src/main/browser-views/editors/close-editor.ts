@@ -1,11 +1,10 @@
 import type { MessageBoxOptions } from '../../../platform/dialogs.ts';
-import type { Page } from '../../../platform/pages.ts';
 import type { EditorCloseAnswer, EditorStays } from '../../../shared/contracts/managed-browser.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
-import type { ViewRecord } from '../view-record.ts';
+import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 
 interface EditorClosingPorts {
@@ -47,9 +46,8 @@ export function editorClosing({
 
   /** Null: they want it to close. */
   async function askPerson(record: ViewRecord): Promise<EditorCloseAnswer | null> {
-    const { page } = record.view;
     givenUp.delete(record);
-    if (isGone(page)) return end(record);
+    if (!isWordEditor(record)) return end(record);
     // Its window may have gone without it, and the person is to see what they are asked about.
     if (record.host?.isDestroyed() !== false && !rescue(record)) {
       return stays('host_unavailable');
@@ -57,8 +55,8 @@ export function editorClosing({
     const { host } = record;
     registry.sendRecordEvent(record, { type: 'editor-asked' });
     const isWanted = await wants(wordEditorCloseCopy(language()), record);
-    if (isGone(page)) return end(record);
     if (!isWanted) return stays('cancelled', true);
+    if (!isWordEditor(record)) return end(record);
     if (!registry.isRegistered(record) || record.host !== host) return stays('host_changed');
     return null;
   }
@@ -82,10 +80,10 @@ export function editorClosing({
   }
 
   async function close(record: ViewRecord): Promise<EditorCloseAnswer> {
-    const { page } = record.view;
-    if (isGone(page) || givenUp.has(record)) return end(record);
+    if (!isWordEditor(record) || givenUp.has(record)) return end(record);
     registry.sendRecordEvent(record, { type: 'editor-closing' });
-    return (await hearWord(record, page.askToClose({ mustAnswer: true }))) ?? end(record);
+    const asked = record.view.page.askToClose({ mustAnswer: true });
+    return (await hearWord(record, asked)) ?? end(record);
   }
 
   /** One question at a time about each. */
@@ -134,8 +132,6 @@ export function editorClosing({
     isClosing: (record: ViewRecord) => closing.has(record),
   });
 }
-
-const isGone = (page: Page) => page.isDestroyed() || page.isCrashed();
 
 /** Success means that the request did its work, whatever the person and the page said. */
 function stays(reason: EditorStays, success = false): EditorCloseAnswer {

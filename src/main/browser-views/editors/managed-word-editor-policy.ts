@@ -47,6 +47,12 @@ export function isWordServiceUrl(text: string, sharepointOrigin: string): boolea
   return isWord && isSecurePage(address);
 }
 
+/** Where documents are written in. Behind the site's name its own scripts may put anything. */
+export function isWordSite(text: string): boolean {
+  const site = parseUrl(text)?.origin ?? '';
+  return isWordServiceUrl(site, wordEditorSharePointOrigin(site) ?? '');
+}
+
 /** Where the sign-in of a document may lead, once it has begun. */
 export function isWordAuthNavigation(text: string, appUrl: string): boolean {
   const address = plainAddress(text);

@@ -3,6 +3,7 @@ import { UI } from '../../../shared/texts/window-texts.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import { PAGE_KINDS } from '../../page-gate/page-kinds.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
+import { signInWindowTitle } from '../../sign-in-window/sign-in-addresses.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
 import type { ViewPlacement } from '../view-placement.ts';
@@ -56,7 +57,10 @@ export function recoveryWindows({
   function comeBack() {
     isAwaited = false;
     if (gate.pageGateEpoch() === null) return;
-    for (const [record, window] of windows) if (!window.isVisible()) show(record, window);
+    for (const [record, window] of windows) {
+      // One that is no document any more would come up by itself with whatever site it has gone to.
+      if (!window.isVisible() && !registry.destroyManagedBrowserView(record)) show(record, window);
+    }
   }
 
   function show({ view: { page } }: ViewRecord, window: Window) {
@@ -68,15 +72,21 @@ export function recoveryWindows({
   }
 
   function open(record: ViewRecord): Window {
+    const { page } = record.view;
+    const title = () => signInWindowTitle(UI.wordRecoveryTitle[desktop.language()], page.url());
     const window = desktop.windows.create({
       width: 1100,
       height: 800,
       minWidth: 540,
       minHeight: 400,
-      title: UI.wordRecoveryTitle[desktop.language()],
+      title: title(),
       show: false,
       page: { rule: PAGE_KINDS.empty },
     });
+    window.on(
+      'closed',
+      page.on('did-navigate', () => window.setTitle(title())),
+    );
     window.on('resize', () => fill(record, window));
     window.on('close', event => {
       if (!registry.isRegistered(record) || editorProtection.endsUnasked()) return;

@@ -68,7 +68,8 @@ export function createWordEditors(ports: WordEditorPorts) {
     recoverEditors: rescueWordEditors,
     async askToCloseEditors() {
       const asked = editorsOf();
-      for (const record of asked) if (!(await closing.mayClose(record))) return null;
+      for (const record of asked)
+        if (isWordEditor(record) && !(await closing.mayClose(record))) return null;
       return async () => {
         for (const record of asked.filter(isWordEditor))
           if (!(await closing.closeForQuit(record))) return false;
@@ -103,6 +104,10 @@ export function createWordEditors(ports: WordEditorPorts) {
 
   return Object.freeze({
     ...signIns,
+    /** Its page has gone on. Out of its editor it is one like any other, and no lock leaves those. */
+    hasGoneOn(record: ViewRecord) {
+      if (ground.gate.pageGateEpoch() === null) registry.destroyManagedBrowserView(record);
+    },
     /** True: it is one, and the page around the view is told to open its editor. */
     opensDocument,
     /** The same, where the view itself would show it: no view does but an editor. */
@@ -120,8 +125,7 @@ export function createWordEditors(ports: WordEditorPorts) {
     /** The page asks anew for the document that it has, and nobody is closing it. */
     isSameEditor: (record: ViewRecord, partition: unknown, url: unknown) =>
       record.partition === partition &&
-      // Word has moved on since it was opened.
-      [record.editor?.initialUrl, record.view.page.url()].includes(String(url)) &&
+      record.editor?.initialUrl === url &&
       !closing.isClosing(record),
     /** Out of the window that it got when its own one went; false: it stays where it is. */
     giveBack: (record: ViewRecord) => !closing.isClosing(record) && recovery.giveBack(record),

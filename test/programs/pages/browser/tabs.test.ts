@@ -177,6 +177,15 @@ it('a document takes the place of the tab that only led to it, and stays until W
   expect(strip()).toBe('[https://mail/] first');
 });
 
+it('a document comes back where it lies, though its page has gone to ask who the person is', () => {
+  const { views, tabs, strip, storage } = opened();
+  tabs.open({ address: 'https://document/', kind: 'word' });
+  views.tell(tabs.chosen()?.id ?? '', arrived('https://sign-in/'));
+  expect([strip(), opened({ storage }).strip()]).toEqual([
+    ...['[https://sign-in/]', '[https://document/]'],
+  ]);
+});
+
 it('whoever was asked about a document at a quit that is called off goes on where they were', () => {
   const { views, tabs, desk } = opened();
   tabs.open({ address: 'document', kind: 'word' });

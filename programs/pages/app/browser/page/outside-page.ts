@@ -79,7 +79,6 @@ export function isBehind({ failure, here, address }: PageState): boolean {
   return failure !== null && here !== '' && !isError;
 }
 
-/** What of it outlives its view. */
 export function lastingOf({ address, asked, title }: OutsidePage) {
   return asked === '' ? { address, title } : { address: asked, title: '' };
 }

@@ -128,7 +128,12 @@ export function openOutsideView(ports: OutsideViewPorts) {
     isAwake = false;
     stopHearing();
     const { typed } = page.now();
-    become({ ...NO_PAGE, ...lastingOf(page.now()), typed });
+    become({ ...NO_PAGE, ...lasting(), typed });
+  }
+
+  /** What of it outlives its view. A document opens anew where it lies, not where its page may have gone. */
+  function lasting() {
+    return { ...lastingOf(page.now()), ...(kind === 'word' && { address }) };
   }
 
   /** The program itself asks about documents, as it closes them. */
@@ -159,6 +164,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
 
   return Object.freeze({
     page: (): OutsidePage => page.now(),
+    lasting,
     onChange: page.onChange,
 
     /** A document goes nowhere else, and is not loaded anew while it is open. */

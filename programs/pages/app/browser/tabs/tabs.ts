@@ -3,7 +3,6 @@ import type { ManagedBrowserBounds } from '../../../../../src/shared/contracts/p
 import { listenerList } from '../../../../../src/shared/listeners.ts';
 import type { Source } from '../../../../shared/tasks.ts';
 import type { Desk } from '../../desk/desk.ts';
-import { lastingOf } from '../page/outside-page.ts';
 import { type OutsideView, type OutsideViewPorts, openOutsideView } from '../page/outside-view.ts';
 import { type KeptTab, type KeptTabs, keptTab, type TabKind } from './kept-tabs.ts';
 
@@ -321,7 +320,7 @@ function keptOf({ id, kind, partition, view }: Tab): KeptTab {
   const { isSilent, failure } = view.page();
   const hasFailed = kind === 'page' && (isSilent || failure === 'crashed');
   return keptTab({
-    ...{ id, kind, partition, ...lastingOf(view.page()) },
+    ...{ id, kind, partition, ...view.lasting() },
     ...(hasFailed && { hasFailed }),
   });
 }
