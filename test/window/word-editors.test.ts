@@ -49,7 +49,8 @@ test('a document keeps what was typed into it while its window goes, and asks be
     await expect.poll(hasKeyboard).toBe(false);
     const asked = closeAsAtQuit();
     await expect.poll(hasKeyboard).toBe(true);
-    xdotool('key', ...keys);
+    // What is pressed before anybody can have read it doesn't count.
+    xdotool('sleep', 0.6, 'key', ...keys);
     return asked;
   };
   expect([await answer('Escape'), page.isDestroyed()]).toEqual([false, false]);
