@@ -1,11 +1,20 @@
 import { spawn } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { realDesktop } from './real-desktop.ts';
 
+/** As the engine names it, which makes one for each picture. */
+const leftPicture = join(tmpdir(), 'Test-abcXYZ');
+mkdirSync(leftPicture, { recursive: true });
+writeFileSync(join(leftPicture, 'picture.png'), '');
+utimesSync(leftPicture, 0, 0);
 const { desktop, xdotool } = realDesktop();
+
+test('a picture that was dragged out of a page goes though its host had ended by itself', () =>
+  expect.poll(() => existsSync(leftPicture)).toBe(false));
 
 test('a file is dragged out of a page into another window, but only while a button is held', async () => {
   const file = join(await temporaryFolder(), 'דוח.txt');

@@ -6,7 +6,7 @@ import language
 import letters
 from computer import accent, clipboard, device_access, displays, folders, login_items, network
 from computer import notifications, outside, presence
-from files import dragging, printing
+from files import dragged_data, dragging, printing
 from keyboard import kept_keys
 from limits import flood_guard
 from pages import finding, pictures
@@ -29,6 +29,7 @@ def begin(application):
     displays.watch(application)
     accent.watch(application)
     mac.watch_dock(application)
+    dragged_data.begin()
     return {
         "binding": BINDING,
         "displays": displays.displays(),
