@@ -44,13 +44,22 @@ async function meeting(host: string): Promise<Page> {
 
 test('a meeting sees the screen once the person agreed in the workspace', async () => {
   const page = await meeting('teams.microsoft.com');
+  // Pressed before anybody can have read the question, its button does nothing.
+  await main().page.run(`new MutationObserver((_, watching) => {
+    const share = document.querySelector('dialog .primary');
+    if (share) watching.disconnect();
+    share?.click();
+  }).observe(document.body, { childList: true, subtree: true })`);
   await page.run('wants(window)');
   await expect.poll(question).toBe('Share your screen?');
   const picture = 'document.querySelector("dialog img").naturalHeight';
   await expect.poll(() => main().page.value(picture)).toBe(180);
   expect(await page.value('ended')).toBeNull();
-  await press(0);
-  await expect.poll(() => page.value('ended')).toBe('seen');
+  const answeredBy = async (button: number) => {
+    if ((await question()) !== null) await press(button);
+    return page.value('ended');
+  };
+  await expect.poll(() => answeredBy(0)).toBe('seen');
   await expect.poll(question).toBeNull();
 
   // A frame has asked and gone: the question is now whoever asked last's.
@@ -59,12 +68,7 @@ test('a meeting sees the screen once the person agreed in the workspace', async 
   await page.run('frames[0].location = "/links"');
   await expect.poll(() => page.value('frames[0].document.title')).toBe('Links');
   await page.run('ended = null; wants(window)');
-  await expect
-    .poll(async () => {
-      if ((await question()) !== null) await press(1);
-      return page.value('ended');
-    })
-    .toBe('NotAllowedError');
+  await expect.poll(() => answeredBy(1)).toBe('NotAllowedError');
 });
 
 test('nobody is asked for a page that is no meeting', async () => {

@@ -4,6 +4,7 @@ import type {
   DisplayMediaSource,
 } from '../../../../src/shared/contracts/display-media-picker.ts';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { systemClock } from '../../../../src/shared/timers.ts';
 import { Modal } from '../desk/question.tsx';
 import { texts } from '../words.ts';
 
@@ -20,6 +21,9 @@ export function ScreenPicker({ picker }: { readonly picker: Picker }) {
   return request && <Choice key={request.requestId} request={request} resolve={picker.resolve} />;
 }
 
+/** A site may have chosen the moment: what comes sooner was meant for what lay there before. */
+const SOONEST_ANSWER_MS = 500;
+
 interface ChoiceProps {
   readonly request: DisplayMediaPickerRequest;
   readonly resolve: Picker['resolve'];
@@ -32,6 +36,7 @@ function Choice({ request, resolve }: ChoiceProps) {
   const [chosen, choose] = useState(sources[0]?.id ?? null);
   const [includeSystemAudio, includeSound] = useState(false);
   const [isSilent, setSilent] = useState(false);
+  const [shownAt] = useState(systemClock.elapsed);
   useEffect(() => {
     const hears = ({ kind }: MediaDeviceInfo) => kind === 'audioinput';
     void navigator.mediaDevices.enumerateDevices().then(all => setSilent(!all.some(hears)));
@@ -46,6 +51,7 @@ function Choice({ request, resolve }: ChoiceProps) {
         class="screen-picker"
         onSubmit={event => {
           event.preventDefault();
+          if (isMeeting && systemClock.elapsed() - shownAt < SOONEST_ANSWER_MS) return;
           void resolve(requestId, chosen, { includeSystemAudio });
         }}
       >
