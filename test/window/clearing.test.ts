@@ -20,10 +20,14 @@ const STORE = `(async () => {
     asked.onsuccess = () => done(open = asked.result);
   });
   await (await caches.open('kept')).put('/kept', new Response('kept'));
+  const { root } = await new Promise(done => webkitRequestFileSystem(TEMPORARY, 1, done));
+  await new Promise(done => root.getFile('kept', { create: true }, done));
   await navigator.serviceWorker.register('/worker.js');
   return 'stored';
 })()`;
-const LOOK = `Promise.all([indexedDB.databases(), caches.keys(),
+const FILES = `new Promise(done => webkitRequestFileSystem(TEMPORARY, 1, ({ root }) =>
+  root.createReader().readEntries(done)))`;
+const LOOK = `Promise.all([indexedDB.databases(), ${FILES}, caches.keys(),
   navigator.serviceWorker.getRegistrations()]).then(found => {
     const cookies = document.cookie.split('; ').map(cookie => cookie.split('=')[0]).sort().join(' ');
     return [cookies, localStorage.length, ...found.map(all => all.length)].join();
@@ -45,12 +49,12 @@ test.each(['persist:kept', 'forgotten'])(
     expect(await store()).toEqual(['stored', 'stored']);
     await session.clearStored(ALL, new URL(one.url()).origin);
     // A cookie that a site shares with its neighbours is theirs too.
-    expect(await found()).toEqual(['shared,0,0,0,0', 'kept shared,1,1,1,1']);
+    expect(await found()).toEqual(['shared,0,0,0,0,0', 'kept shared,1,1,1,1,1']);
     await store();
     await session.clearStored(['local', 'databases']);
-    expect(await found()).toEqual(['kept shared,0,0,1,1', 'kept shared,0,0,1,1']);
+    expect(await found()).toEqual(['kept shared,0,0,0,1,1', 'kept shared,0,0,0,1,1']);
     await session.clearStored(ALL);
-    expect(await found()).toEqual([',0,0,0,0', ',0,0,0,0']);
+    expect(await found()).toEqual([',0,0,0,0,0', ',0,0,0,0,0']);
   },
 );
 
@@ -69,7 +73,7 @@ test('a page that hangs when it is closed keeps nothing', async () => {
   await new Promise(setImmediate);
   hanging.destroy();
   await session.clearData();
-  expect(await outcomeOf((await open()).page, LOOK)).toBe(',0,0,0,0');
+  expect(await outcomeOf((await open()).page, LOOK)).toBe(',0,0,0,0,0');
 });
 
 test.each([true, false])(

@@ -12,6 +12,8 @@ MOST_SELECTED = 100_000
 # No longer one lets any site load; see the main side's site filter.
 LONGEST_ADDRESS = 16_384
 MOST_KNOWN = 100
+# Of the disk for one site: more than those for mail, films or pictures keep.
+MOST_STORED = 10 * 2**30
 
 
 class Allowance:

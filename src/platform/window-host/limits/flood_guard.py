@@ -13,6 +13,7 @@ from limits.open_files import OpenFiles
 from limits.processes import let_go_on, let_rest, most_memory, own_memory, work_of
 from pages.page import pages
 from qt import QtCore, QtNetwork, QtWebEngineCore
+from sessions.greedy_sites import GreedySites
 
 BEAT_MS = 50
 # While a page may be about to flood it, and for so many beats after.
@@ -72,6 +73,7 @@ class FloodGuard(QtCore.QObject):
         self.close_beats = 0
         self.most_memory = 0
         self.files = OpenFiles()
+        self.sites = GreedySites()
         self.drawing = Drawing()
         self.beats = QtCore.QTimer(self, interval=BEAT_MS)
         self.beats.timeout.connect(self._beat)
@@ -120,6 +122,7 @@ class FloodGuard(QtCore.QObject):
             self.stop()
             return
         self.drawing.look()
+        self.sites.look()
         self.late = max(0, self.late - FORGIVEN_SHARE * self.beats.interval() / 1000)
         last, self.last_beat = self.last_beat, time.thread_time()
         # Behind one long step of the host's own the answer may only wait to be heard.

@@ -11,7 +11,7 @@ SECONDS = 30
 KINDS = {
     "cookies": "cookies",
     "local": "local_storage",
-    "databases": "indexeddb,websql",
+    "databases": "indexeddb,websql,file_systems",
     "workers": "service_workers",
     "caches": "cache_storage",
 }
@@ -21,17 +21,22 @@ ASK = """if (!globalThis.isAsked) {
   globalThis.isAsked = true;
   const ask = (id, method, params = {}) =>
     InspectorFrontendHost.sendMessageToBackend(JSON.stringify({ id, method, params }));
-  const [name, order] = [1e6, 1e6 + 1];
+  const [name, orders] = [1e6, %s];
   const knocks = setInterval(() => ask(name, 'Browser.getVersion'), 100);
   let listens = false;
+  let left = orders.length;
+  let outcome = 'cleared';
   DevToolsAPI.dispatchMessage = message => {
     const { id, error } = typeof message === 'string' ? JSON.parse(message) : message;
     if (id === name && !listens) {
       listens = true;
       clearInterval(knocks);
-      ask(order, ...%s);
+      orders.forEach((order, at) => ask(name + 1 + at, ...order));
     }
-    if (id === order) console.log(error ? 'failed' : 'cleared');
+    if (!(id > name)) return;
+    if (error) outcome = 'failed';
+    left -= 1;
+    if (left === 0) console.log(outcome);
   };
 }"""
 
@@ -39,13 +44,13 @@ ASK = """if (!globalThis.isAsked) {
 class Clearing(QtWebEngineCore.QWebEnginePage):
     """Only the engine's tools for developers can do that; they open no port and see an empty page."""
 
-    def __init__(self, session, method, params):
+    def __init__(self, session, orders):
         self.own_profile = Profile(QtCore.QCoreApplication.instance())
         super().__init__(self.own_profile, self.own_profile)
         self.session = session
         self.later = Later(SECONDS)
         self.empty = QtWebEngineCore.QWebEnginePage(session.profile, session.profile)
-        self.loadFinished.connect(lambda _: self.runJavaScript(ASK % json.dumps([method, params])))
+        self.loadFinished.connect(lambda _: self.runJavaScript(ASK % json.dumps(orders)))
         self.empty.setDevToolsPage(self)
         session.clearings.add(self)
         soon(self.end, SECONDS * 1000)
@@ -71,10 +76,10 @@ class Clearing(QtWebEngineCore.QWebEnginePage):
 def clear_stored(session, origin, kinds):
     kept_histories.forget(sessions[session])
     what = {"origin": origin or "*", "storageTypes": ",".join(KINDS[kind] for kind in kinds)}
-    return Clearing(sessions[session], "Storage.clearDataForOrigin", what).later
+    return Clearing(sessions[session], [("Storage.clearDataForOrigin", what)]).later
 
 
 @operation("session.clear-cache")
 def clear_cache(session):
     """The engine's plain call would cut its open pages off from the net."""
-    return Clearing(sessions[session], "Network.clearBrowserCache", {}).later
+    return Clearing(sessions[session], [("Network.clearBrowserCache", {})]).later
