@@ -7,7 +7,10 @@ import { navigation } from '../../src/shared/contracts/page-bridge/shell-familie
 import { FORGET, outcomeOf } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
-const { site, main, desktop, xdotool, browse, press, workspace } = await workspacePage(1, []);
+const { site, main, desktop, xdotool, browse, press, workspace, beginAtRest } = await workspacePage(
+  1,
+  [],
+);
 site.serve(
   '/reading',
   `<title>Reading</title><style>a { display: block; height: 200px }</style>
@@ -221,4 +224,32 @@ test('who writes in a page goes on there after a press on the frame or a menu, a
   await expect.poll(() => pageOf('Writing')?.value('document.visibilityState')).toBe('hidden');
   clickIntoField();
   await isWritten('four');
+});
+
+test('after the windows were lost twice no tab loads before a click, documents included', async () => {
+  await browse('/at-rest');
+  await expect.poll(strip).toMatch('[/at-rest]');
+  const remembered = () => String(workspace.files.get(DESK_FILE));
+  await expect.poll(remembered).toMatch('"title":"/at-rest"');
+  await main().page.run(FORGET);
+  // From then on nothing keeps it anew.
+  await main().page.load('about:blank');
+  const desk: DeskWindow[] = JSON.parse(remembered());
+  const word = { id: 'word', kind: 'word', partition: 'persist:m365', title: 'Contract' } as const;
+  const address =
+    'https://linden.sharepoint.com/sites/team/_layouts/15/Doc.aspx?file=Contract.docx';
+  const withDocument = desk.map(({ tabs, ...window }) => {
+    const open = [...(tabs?.open ?? []), { ...word, address }];
+    return { ...window, tabs: tabs && { ...tabs, open } };
+  });
+  workspace.files.set(DESK_FILE, Buffer.from(JSON.stringify(withDocument)));
+  beginAtRest();
+  const visits = site.visits.length;
+  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+  await expect.poll(strip).toMatch(/\[\/at-rest\] Contract$/);
+  await expect.poll(said).toBe('This page has stopped working.');
+  expect(desktop.pages.all()).toEqual([main().page]);
+  expect(site.visits.length).toBe(visits);
+  await press('.browser-room .buttons button');
+  await expect.poll(() => site.visits.at(-1)).toMatch('/at-rest');
 });

@@ -87,6 +87,7 @@ export async function realViews({
     editorProtection?: EditorProtection;
   } = {};
   const { gate, setEpoch } = openGate();
+  let isAtRest = false;
   const main = () => shown.main ?? missing('The main window');
 
   beforeAll(async () => {
@@ -151,6 +152,7 @@ export async function realViews({
       },
       editorProtection,
       keyStore: desktop.keyStore,
+      beginsAtRest: () => isAtRest,
     });
   });
 
@@ -206,6 +208,10 @@ export async function realViews({
     editorProtection: () => shown.editorProtection ?? missing('What keeps documents'),
     /** Null: the workspace is locked. */
     setEpoch,
+    /** From now on the workspace's page begins as after windows that were lost again and again. */
+    beginAtRest() {
+      isAtRest = true;
+    },
     ask,
     /** Shows an address in a view; answers its page once it has loaded. */
     async open(id: string, url: string, options = {}): Promise<Page> {

@@ -44,7 +44,11 @@ const tabs = kelvora && programTabs(kelvora, desk);
 const rooms = openRooms();
 const { notes, findNotes, kept, copies, tasks, mailboxes, files } = rooms;
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, notes });
-const { keepDesk } = rememberDesk({ desk, elsewhere, written: lastWritten, files, clock });
+const { keepDesk } = rememberDesk({
+  ...{ desk, elsewhere, files, clock },
+  browser: kelvora?.managedBrowser,
+  written: lastWritten,
+});
 const showFiles = () => showFilesList(desk);
 tellFullDisk(kept, showFiles);
 followBrokenOff({

@@ -41,6 +41,8 @@ const isDownloadId = text(120);
 interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editorProtection'> {
   readonly officeLauncher: OfficeLauncher;
   readonly keyStore: KeyStore;
+  /** What comes back with the workspace's page waits for the person; never when absent. */
+  readonly beginsAtRest?: (() => boolean) | undefined;
 }
 
 /** The pages from outside that the workspace's pages show inside themselves. */
@@ -70,6 +72,7 @@ export function createManagedViews(ground: PageModuleGround, ports: ManagedViewP
   const shared = { registry, placement, parking, loads, editors, closedEditors, wishes, typed };
   const create = viewMaker({ ...ports, ...shared, desktop, contents });
   const answers: Answers<ViewRequest> = {
+    beginsAtRest: () => ({ success: true, atRest: ports.beginsAtRest?.() ?? false }),
     ...lifeAnswers({ ...shared, create, gate: ground.gate }),
     ...placeAnswers(shared),
     ...pageAnswers({ ...shared, find, print }),

@@ -33,10 +33,12 @@ function remembering() {
       held.set(id, content);
     },
   };
-  function begin(out: Elsewhere = { windows: [] }) {
+  function begin(out: Elsewhere = { windows: [] }, atRest = false) {
     const size = () => ({ width: 1000, height: 700 });
     const desk = openDesk({ storage: memoryStorage(), size });
-    const ports = { browser: playedViews().browser, zoom: () => 1, openOutside: async () => true };
+    const { browser, answers, live } = playedViews();
+    answers.beginsAtRest = { success: true, atRest };
+    const ports = { browser, zoom: () => 1, openOutside: async () => true };
     const tabs = openTabs({ ...ports, desk });
     const elsewhere = {
       begin: async () => out.stayed === true,
@@ -52,14 +54,14 @@ function remembering() {
       },
       onChange: () => () => {},
     };
-    const { keepDesk } = rememberDesk({ desk, elsewhere, written, files, clock });
+    const { keepDesk } = rememberDesk({ desk, elsewhere, browser, written, files, clock });
     const rooms = () =>
       desk
         .windows()
         .toSorted((a, b) => b.level - a.level)
         .map(({ room }) => room);
     const addresses = () => tabs.all().map(({ view }) => view.page().address);
-    return { desk, tabs, places, keepDesk, rooms, addresses };
+    return { desk, tabs, places, keepDesk, rooms, addresses, live };
   }
   return {
     ...{ begin, clock },
@@ -160,4 +162,26 @@ it('a workspace that is away when the page begins forgets no tab', async () => {
   await clock.advance(5_000);
   expect(after.addresses()).toEqual(['https://since/', 'https://a/']);
   expect(after.tabs.chosen()?.view.page().address).toBe('https://since/');
+});
+
+it('at rest no page, document or file comes by itself, not even after a further lock', async () => {
+  const { begin } = remembering();
+  const before = begin();
+  before.tabs.open({ address: 'https://document/', kind: 'word' });
+  before.tabs.open({ address: 'https://page/' });
+  before.desk.open('files');
+  await settled();
+  await before.keepDesk();
+  before.places.set('files', { text: 'film', at: 12 });
+  await before.keepDesk();
+
+  for (const atRest of [true, false]) {
+    const after = begin(undefined, atRest);
+    await expect.poll(after.addresses).toEqual(['https://document/', 'https://page/']);
+    expect([after.live(), after.places.get('files')?.isClosed]).toEqual([[], true]);
+    await after.keepDesk();
+    if (atRest) continue;
+    for (const { view } of after.tabs.all()) view.go(view.page().address);
+    await expect.poll(after.live).toEqual(['https://document/', 'https://page/']);
+  }
 });

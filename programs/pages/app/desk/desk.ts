@@ -135,9 +135,9 @@ export function openDesk({
   return Object.freeze({
     /** Nothing is known of an earlier one. */
     isNew,
-    /** What stood on it then lies below whatever has been opened since. */
-    bringBack(earlier: unknown) {
-      const known = knownOf(earlier);
+    /** What stood on it then lies below whatever has been opened since; at rest it shows nothing by itself. */
+    bringBack(earlier: unknown, isAtRest = false) {
+      const known = isAtRest ? knownOf(earlier).map(atRest) : knownOf(earlier);
       if (known.length === 0) return;
       const since = windows.filter(({ id }) => id !== begunWith?.id);
       const fromTop = [...known].sort((one, other) => other.level - one.level);
@@ -179,6 +179,16 @@ export function openDesk({
 function knownOf(earlier: unknown): readonly DeskWindow[] {
   if (!Array.isArray(earlier)) return [];
   return earlier.map(draftAsNotes).filter(isDeskWindow);
+}
+
+/** Its pages, documents and files wait until the person wants them. */
+function atRest({ tabs, written, ...window }: DeskWindow): DeskWindow {
+  const open = tabs?.open.map(tab => ({ ...tab, hasFailed: true as const }));
+  return {
+    ...window,
+    tabs: tabs && open ? { ...tabs, open } : null,
+    ...(written && { written: window.room === 'files' ? { ...written, isClosed: true } : written }),
+  };
 }
 
 /** Long texts once had a room of their own: whoever wrote there goes on in Notes, where they are now. */

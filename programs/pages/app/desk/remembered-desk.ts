@@ -1,3 +1,4 @@
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../../src/shared/queues.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
@@ -14,6 +15,7 @@ interface RememberedDeskPorts {
   readonly desk: Pick<Desk, 'isNew' | 'windows' | 'bringBack' | 'onChange'>;
   /** What has left the desk for windows of its own, which a lock ends too. */
   readonly elsewhere?: StandsElsewhere | undefined;
+  readonly browser?: Pick<PageBridge['managedBrowser'], 'beginsAtRest'> | undefined;
   readonly written: Pick<typeof lastWritten, 'in' | 'bringBack' | 'onChange'>;
   readonly files: Pick<Workspace['files'], 'read' | 'write'>;
   readonly clock: Clock;
@@ -25,7 +27,14 @@ const ACT_MS = 100;
 const PAUSE_MS = 2000;
 
 /** A lock ends the page with all that it remembers itself: the workspace has the desk until it opens again. */
-export function rememberDesk({ desk, elsewhere, written, files, clock }: RememberedDeskPorts) {
+export function rememberDesk({
+  desk,
+  elsewhere,
+  browser,
+  written,
+  files,
+  clock,
+}: RememberedDeskPorts) {
   /** What the workspace has. Null: nobody has read it yet, and nothing may take its place. */
   let remembered: string | null = null;
   let isWaiting = false;
@@ -46,7 +55,13 @@ export function rememberDesk({ desk, elsewhere, written, files, clock }: Remembe
   async function begin() {
     // While something stands elsewhere, an empty desk is one that the person has cleared.
     const isCleared = await elsewhere?.begin();
-    if (desk.isNew && !isCleared) desk.bringBack(await readRemembered(files, DESK_FILE, clock));
+    if (desk.isNew && !isCleared) {
+      const [earlier, answer] = await Promise.all([
+        readRemembered(files, DESK_FILE, clock),
+        browser?.beginsAtRest().catch(() => null),
+      ]);
+      desk.bringBack(earlier, answer?.success === true && answer.atRest);
+    }
     written.bringBack(desk.windows());
     remembered = '';
     keepSoon();

@@ -28,6 +28,7 @@ import {
 import { profileFolderRoad } from './local-profile-folder.ts';
 import { createQuitLatch } from './local-quit-latch.ts';
 import { createQuitTail } from './local-quit-tail.ts';
+import type { LostWindows } from './lost-windows.ts';
 
 export type QuitRoad = ReturnType<typeof createQuitRoad>;
 
@@ -38,6 +39,7 @@ interface RunningProgram {
   >;
   readonly windows: QuittingWindows;
   readonly stores: Pick<SettingsStores, 'written'>;
+  readonly lostWindows: Pick<LostWindows, 'count'>;
   /** Absent where the program does not update itself. */
   readonly updates?: QuittingUpdates | undefined;
 }
@@ -196,6 +198,7 @@ export function createQuitRoad(
     if (isLeaving) return;
     // The person saw everything vanish, and has asked for nothing of the kind.
     mayUpdate = false;
+    running?.lostWindows.count();
     if (running && (hasLasted || wasOpened)) reopenAfterEnd();
   });
   app.on('second-start', secondStarts.secondStart);

@@ -16,7 +16,7 @@ interface Others {
 
 /** The pages from outside inside the workspace's own, and all that stands between the two. */
 export function composeBrowserViews(
-  { desktop, siteFilter, userPartitions }: ShellGround,
+  { desktop, siteFilter, userPartitions, lostWindows }: ShellGround,
   { systemConsent, ...others }: Others,
 ) {
   const { application: app, sessions } = desktop;
@@ -25,6 +25,7 @@ export function composeBrowserViews(
     createManagedViews(ground, {
       ...others,
       keyStore: desktop.keyStore,
+      beginsAtRest: lostWindows.wereTooMany,
       fence: createPartitionFence({
         sessions,
         partitions: userPartitions,

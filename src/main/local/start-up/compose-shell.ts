@@ -150,6 +150,7 @@ function composeProgram(
   quitRoad.bind({
     application,
     stores: ground.stores,
+    lostWindows: ground.lostWindows,
     updates: selfUpdate?.quitting,
     windows: {
       mainWindow: mainWindow.native,

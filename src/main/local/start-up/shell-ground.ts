@@ -23,6 +23,7 @@ import { thisBuild } from '../build/this-build.ts';
 import { localDataFolders } from '../configuration/folders.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import { openLocalShellSettings } from '../preferences/local-shell-settings.ts';
+import { createLostWindows } from '../quit/lost-windows.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
 import { refuseEveryPermission, useNoProxy } from '../session/session-rules.ts';
 import type { UpdatesHere } from '../updates/updates-here.ts';
@@ -98,6 +99,7 @@ export async function openGround(ports: ShellPorts) {
     gate: createPageGate(),
     /** The small settings of whatever faces a page. */
     stores,
+    lostWindows: createLostWindows(stores),
     look,
     cards: openCardWindows({ desktop, config, look, startedHidden }),
     /** Judges what is browsed to inside the workspace. */

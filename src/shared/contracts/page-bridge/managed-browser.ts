@@ -18,6 +18,10 @@ export const managedBrowser = {
   editorProtocol: 'managed-word-editor-v1',
   /** Sound is told for every view. */
   audioStateProtocol: 'managed-browser-audio-v1',
+  /** Nothing that stood there before may load by itself: it may have taken the windows away. */
+  beginsAtRest: asks<() => BrowserAnswer<{ readonly atRest: boolean }>>(
+    'managed-browser:begins-at-rest',
+  ),
   create: asks<(options: ManagedBrowserOptions) => BrowserAnswer<{ readonly adopted?: true }>>(
     'managed-browser:create',
     1,

@@ -40,6 +40,7 @@ async function running({ removing = false, holdsQuit = false } = {}) {
   const leaveWorkspace = vi.fn(async () => {});
   const shutdown = vi.fn(async () => {});
   const dispose = vi.fn();
+  const lostWindows = { count: vi.fn() };
   const updates = { quitStarting: vi.fn(), quitCalledOff: vi.fn(), atQuit: vi.fn(async () => {}) };
   const states = listenerList<[ApplicationState]>();
   road.bind({
@@ -61,11 +62,12 @@ async function running({ removing = false, holdsQuit = false } = {}) {
       dispose,
     },
     stores: { written: async () => {} },
+    lostWindows,
   });
   const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));
   return {
     ...{ desktop, host, log, road, window, signals, exits, isMarked },
-    ...{ leaveWorkspace, shutdown, dispose, relaunch, updates },
+    ...{ leaveWorkspace, shutdown, dispose, relaunch, updates, lostWindows },
     isIn: (state: LocalAccessState) =>
       states.tell(applicationState({ access: accessSnapshot({ state }) })),
     lastsFor(ms: number) {
@@ -84,9 +86,8 @@ it.each([
   { why: 'it removes the workspace', lasted: 60_000, removing: true, opensAgain: false },
 ] as const)('opens again after its windows were lost: $opensAgain, as $why', async given => {
   const { lasted, ends, wasOpened = false, removing = false, opensAgain } = given;
-  const { desktop, host, signals, relaunch, exits, isIn, lastsFor, updates } = await running({
-    removing,
-  });
+  const { desktop, host, signals, relaunch, exits, isIn, lastsFor, updates, lostWindows } =
+    await running({ removing });
   lastsFor(lasted);
   if (wasOpened) isIn('unlocked');
   isIn('locked');
@@ -97,6 +98,7 @@ it.each([
   await expect.poll(() => exits).not.toHaveLength(0);
   expect(relaunch).toHaveBeenCalledTimes(opensAgain ? 1 : 0);
   expect(updates.atQuit).toHaveBeenCalledTimes(ends === 'quit' ? 1 : 0);
+  expect(lostWindows.count).toHaveBeenCalledTimes(ends || removing ? 0 : 1);
 });
 
 it('leaves an update to the next start where that follows at once', async () => {

@@ -318,7 +318,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
 
 function keptOf({ id, kind, partition, view }: Tab): KeptTab {
   const { isSilent, failure } = view.page();
-  const hasFailed = kind === 'page' && (isSilent || failure === 'crashed');
+  const hasFailed = (kind === 'page' && isSilent) || failure === 'crashed';
   return keptTab({
     ...{ id, kind, partition, ...view.lasting() },
     ...(hasFailed && { hasFailed }),
