@@ -4,8 +4,9 @@ import { type Site, sendNothing, sendOn, sendPage } from './site.ts';
 
 const EDITOR = '/sites/team/_layouts/15/Doc.aspx';
 const SIGN_IN_HOST = 'login.microsoftonline.com';
+const COMPANY_HOST = 'sign-in.linden.example';
 
-/** A team's documents, and the sign-in that they ask for from time to time. */
+/** A team's documents, and the sign-in that they ask for from time to time, also at the company's own server. */
 export function documentSites(): Readonly<Record<string, Site>> {
   const documents = new Map([
     ['Contract.docx', 'The harbor lets the boat to the team.'],
@@ -27,19 +28,41 @@ export function documentSites(): Readonly<Record<string, Site>> {
     const written = documents.get(name);
     if (written === undefined) return sendNothing(visit);
     if (request.method === 'GET')
-      return sendPage(visit, { title: name, body: editor(name, written) });
+      return isSignedIn
+        ? sendPage(visit, { title: name, body: editor(name, written) })
+        : sendOn(visit, `https://${SIGN_IN_HOST}/?${BACK}=${encodeURIComponent(url.href)}`);
     if (request.method === 'DELETE') isSignedIn = false;
     else if (isSignedIn) documents.set(name, await text(request));
     return response.writeHead(isSignedIn ? 204 : 401).end();
   };
 
-  const signIn: Site = visit => {
-    if (visit.request.method === 'POST') isSignedIn = true;
-    const body = isSignedIn ? SIGNED_IN : SIGN_IN;
+  const signIn: Site = async visit => {
+    const { request, url } = visit;
+    if (request.method === 'POST') isSignedIn = true;
+    const posted = new URLSearchParams(await text(request));
+    const back = posted.get(BACK) ?? url.searchParams.get(BACK) ?? '';
+    if (isSignedIn && back) return sendOn(visit, back);
+    const body = isSignedIn ? SIGNED_IN : signInPage(back);
     return sendPage(visit, { title: 'Sign in to your account', body });
   };
 
-  return { 'linden.sharepoint.com': team, [SIGN_IN_HOST]: signIn };
+  return { 'linden.sharepoint.com': team, [SIGN_IN_HOST]: signIn, [COMPANY_HOST]: company };
+}
+
+/** Knows nobody who comes without Microsoft's form, and sends them back by one of its own. */
+const company: Site = async visit => {
+  const back = new URLSearchParams(await text(visit.request)).get(BACK);
+  if (back === null) return sendNothing(visit);
+  const body = `<h1>Linden</h1>${formTo(SIGN_IN_HOST, back, 'Sign in as Dana')}`;
+  return sendPage(visit, { title: 'Linden: sign in', body });
+};
+
+/** Where whoever has signed in goes on; empty: nowhere. */
+const BACK = 'redirect_uri';
+
+function formTo(host: string, back: string, words: string): string {
+  return `<form method="post" action="https://${host}/">
+<input type="hidden" name="${BACK}" value="${escaped(back)}"><button>${words}</button></form>`;
 }
 
 /** As people send them to each other. */
@@ -92,8 +115,9 @@ const TASKS = `<h1>Tasks</h1><ul><li>Sign the contract<li>Paint the boat</ul>`;
 const COSTS = `<h1>Costs</h1><table border="1" cellpadding="8"><tr><th>Boat<td contenteditable>1200
 <tr><th>Paint<td contenteditable>80</table>`;
 
-const SIGN_IN = `<h1>Sign in</h1><p>dana@linden.example</p>
-<form method="post"><button>Yes, that is me</button></form>`;
+const signInPage = (back: string) => `<h1>Sign in</h1><p>dana@linden.example</p>
+${formTo(SIGN_IN_HOST, back, 'Yes, that is me')}
+${formTo(COMPANY_HOST, back, "Sign in at the company's own server")}`;
 
 const SIGNED_IN = `<h1>You are signed in</h1>
 <script>

@@ -1,4 +1,5 @@
 import { afterAll, expect, test, vi } from 'vitest';
+import { openPlayedWeb } from '../../development/web/played-web.ts';
 import { createSignInWindows } from '../../src/main/sign-in-window/sign-in-window.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
@@ -7,8 +8,17 @@ import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();
-const { desktop } = realDesktop(site.trustIn, undefined, site.ways);
-afterAll(site.close);
+const web = await openPlayedWeb();
+const { desktop } = realDesktop(
+  around => {
+    site.trustIn(around, web.pin);
+    const others = `service.example,${new URL(LOCAL_ORIGIN).hostname}`;
+    Object.assign(process.env, { https_proxy: web.proxy, no_proxy: others });
+  },
+  undefined,
+  site.ways,
+);
+afterAll(() => Promise.all([site.close(), web.close()]));
 
 const log = { info: () => {}, warn: () => {}, error: () => {} };
 
@@ -41,4 +51,23 @@ test('a redirect that leads astray ends on the page that says so', async () => {
   await popup.page.run("location = '/redirect?to=http://service.example/'");
   await expect.poll(() => popup.page.title()).toBe('Sign in');
   popup.destroy();
+});
+
+test("a sign-in goes by way of a company's own server, to which it is sent by a form", async () => {
+  const { popup, onFinish } = await signIn();
+  const { page } = popup;
+  // Signs them out.
+  await page.run(
+    "location = 'https://linden.sharepoint.com/sites/team/_layouts/15/Doc.aspx?file=Contract.docx'",
+  );
+  await expect.poll(page.title).toBe('Contract.docx');
+  await page.run(`fetch(location, { method: 'DELETE' }).then(() => {
+    location = 'https://login.microsoftonline.com/?redirect_uri=${LOCAL_ORIGIN}/desktop';
+  })`);
+  await expect.poll(page.title).toBe('Sign in to your account');
+  await page.run('document.forms[1].submit()');
+  await expect.poll(page.title).toBe('Linden: sign in');
+  await page.run('document.forms[0].submit()');
+  await expect.poll(popup.isDestroyed).toBe(true);
+  expect(onFinish).toHaveBeenCalledOnce();
 });

@@ -21,7 +21,7 @@ const nameInFront = () => xdotool('getwindowfocus', 'getwindowname').trim();
 
 test('a document keeps what was typed into it while its window goes, and asks before it closes', async () => {
   const page = await open('doc', DOCUMENT, WORD);
-  await page.run(LOSE_SIGN_IN);
+  await page.run("onbeforeunload = () => 'stay'");
   page.focus();
   const typed = () => page.value("document.querySelector('textarea').value");
   await expect
@@ -60,6 +60,16 @@ test('a document keeps what was typed into it while its window goes, and asks be
   expect([await answer('Tab', 'Return'), page.isDestroyed()]).toEqual([true, true]);
   expect(window?.isDestroyed()).toBe(true);
   expect(await ask('create', { id: 'doc' })).toEqual({ success: true });
+});
+
+test("a document opens again by way of its company's own sign-in server", async () => {
+  const page = await open('company', DOCUMENT, WORD);
+  await page.run(`${LOSE_SIGN_IN}.then(() => location.reload())`);
+  await expect.poll(page.title).toBe('Sign in to your account');
+  await page.run('document.forms[1].submit()');
+  await expect.poll(page.title).toBe('Linden: sign in');
+  await page.run('document.forms[0].submit()');
+  await expect.poll(page.url).toBe(DOCUMENT);
 });
 
 test('a document whose sign-in has run out is saved after a new one, which leads nowhere else', async () => {
