@@ -175,21 +175,28 @@ export function openCopies(ports: OpenCopiesPorts) {
 
   /** What the person saved beside a document, and what a restored workspace does not know of. */
   async function adoptStrangers() {
-    const isKnown = new Set((await records.all()).map(pathOf));
+    const known = await records.all();
+    const isKnown = new Set(known.map(pathOf));
     for (const place of await folders.documents()) {
       if (isKnown.has(pathOf(place))) continue;
       const sight = await folders.look(place);
       if (!sight || isWithin(STRANGER_MS, sight.changedAt)) continue;
-      await addRecord({ ...place, fileId: randomUUID(), base: null });
+      const beside = await Promise.all(
+        known.filter(({ folder }) => folder === place.folder).map(look),
+      );
+      // No program will show that it has this one, once it let go of the document.
+      const wasHeld = beside.length > 0 && beside.every(({ sight }) => sight === null);
+      await addRecord({ ...place, fileId: randomUUID(), base: null, wasHeld });
     }
   }
 
-  async function addRecord(members: Pick<CopyRecord, 'fileId' | 'folder' | 'name' | 'base'>) {
+  async function addRecord(
+    members: Pick<CopyRecord, 'fileId' | 'folder' | 'name' | 'base' | 'wasHeld'>,
+  ) {
     const made: CopyRecord = {
       ...members,
       copyId: randomUUID(),
       coming: null,
-      wasHeld: false,
       isParted: false,
       uptime: uptime(),
     };
@@ -255,7 +262,8 @@ export function openCopies(ports: OpenCopiesPorts) {
         return { copy, isNew: false };
       }
       // Known before it lies there: a copy that nobody knows would come back as another file.
-      const copy = await addRecord({ fileId, folder: randomName(8), name: copyName(name), base });
+      const place = { folder: randomName(8), name: copyName(name) };
+      const copy = await addRecord({ ...place, fileId, base, wasHeld: false });
       try {
         await copyOut(copy);
         await look(copy);

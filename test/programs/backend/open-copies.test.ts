@@ -315,17 +315,16 @@ test('what the person saves beside it is theirs too, but not what editors leave'
 });
 
 test('what a program saved in folders beside it comes once the document is let go, and they go', async () => {
-  const { copy, copies, inFolder, later, workspace, lying } = await laidOpen();
+  const { copy, inFolder, later, workspace, lying } = await laidOpen();
+  await writeFile(inFolder('.~lock.Plan.docx#'), '');
   await mkdir(inFolder('Plan_files/more'), { recursive: true });
   await writeFile(inFolder('Plan.html'), 'page');
   for (const name of ['a.png', 'more/a.png', 'more/Plan.docx', '.DS_Store'])
     await writeFile(inFolder(`Plan_files/${name}`), name);
   await later();
   expect(await workspace()).toEqual({ 'Plan.docx': 'first', 'Plan.html': 'page' });
-  for (let turn = 0; turn < 4; turn += 1) {
-    for (const open of await copies.all()) copies.released(open);
-    await later(60_000);
-  }
+  await rm(inFolder('.~lock.Plan.docx#'));
+  for (let turn = 0; turn < 4; turn += 1) await later(60_000);
   expect(await workspace()).toEqual({
     ...{ 'Plan.docx': 'first', 'Plan.html': 'page' },
     ...{ 'a.png': 'a.png', 'a (2).png': 'more/a.png', 'Plan (2).docx': 'more/Plan.docx' },
