@@ -3,9 +3,10 @@
 import math
 import time
 
-from qt import QtCore
+from qt import QtCore, QtGui, QtWidgets
 
 Type = QtCore.QEvent.Type
+NO_KEYS = QtCore.Qt.KeyboardModifier.NoModifier
 RECENT_SECONDS = 5
 
 
@@ -37,3 +38,18 @@ class Gestures(QtCore.QObject):
         if kind in (Type.MouseButtonPress, Type.MouseButtonDblClick):
             widget.window().pressed_at = event.globalPosition().toPoint()
         return False
+
+
+def click_again(place):
+    """Where the person has clicked, and something else took it."""
+    part = QtWidgets.QApplication.widgetAt(place)
+    if part is None:
+        return
+    window = part.window().windowHandle()
+    at = QtCore.QPointF(window.mapFromGlobal(place)), QtCore.QPointF(place)
+    left, none = QtCore.Qt.MouseButton.LeftButton, QtCore.Qt.MouseButton.NoButton
+    for kind, held in ((Type.MouseButtonPress, left), (Type.MouseButtonRelease, none)):
+        # By its window: that gives the keyboard too.
+        QtCore.QCoreApplication.sendEvent(
+            window, QtGui.QMouseEvent(kind, *at, left, held, NO_KEYS)
+        )

@@ -6,7 +6,8 @@ from keyboard.keys import KeyFilter
 from files.print_dialog import PrintDialog
 from keyboard.pdf_reading import PdfReading
 from limits.allowances import MOST_LETTERS, MOST_SELECTED, Allowance
-from pages.gestures import Gestures
+from pages.gestures import Gestures, click_again
+from pages.lists import PageLists
 from pages.scripts import APART
 from qt import QtCore, QtGui, QtWebEngineCore, QtWebEngineWidgets, QtWidgets, soon
 from questions.above_page import AbovePage
@@ -14,7 +15,7 @@ from wire import tell
 
 Reason = QtCore.Qt.FocusReason
 Type = QtCore.QEvent.Type
-NO_KEYS = QtCore.Qt.KeyboardModifier.NoModifier
+OPENED = (QtCore.Qt.WindowType.Popup, QtCore.Qt.WindowType.ToolTip)
 # Of a window whose page paints already, though it stands on no screen yet.
 UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
 
@@ -26,10 +27,6 @@ EDITS = {
     "select-all": Edit.CanSelectAll,
 }
 
-# Engines since Qt 6.7. There a page draws a window that it opens, as for a list, first as large as it
-# wanted it, and the engine ends at much more, whatever the window has by then.
-DRAWS_AS_WANTED = hasattr(QtWebEngineCore.QWebEnginePage, "desktopMediaRequested")
-MOST_PIXELS = 2**26
 # The engine lays it out anew at every move of the pointer, and no window answers meanwhile.
 ENDLESS_TIP = 100_000
 CUT_TIPS = f"""for (const one of document.querySelectorAll('[title]')) {{
@@ -56,8 +53,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         # To make one and take it away again holds up all windows for a moment too.
         self.needless_dialogs = Allowance(at_once=10, a_second=1)
         self.setPage(page)
-        # A window of the page's that is about to open, and must not.
-        self.endless = None
+        self.lists = PageLists(self)
         self.is_wanted = True
         self.throttled = True
         self.keys = None
@@ -116,22 +112,6 @@ class View(QtWebEngineWidgets.QWebEngineView):
             # Never sooner: one of ours is not wholly made yet when it is added.
             self._take_in(event.child())
 
-    def eventFilter(self, part, event):
-        """No window of the page's is larger than the screen, and one that wants far more never opens."""
-        if event.type() == Type.Resize:
-            wanted = event.size()
-            size = wanted.boundedTo(self.screen().size())
-            if wanted.width() * wanted.height() > MOST_PIXELS:
-                self.endless = part
-            if wanted != size:
-                part.resize(size)
-                return True  # It never hears of the other.
-        if event.type() == Type.Show and part is self.endless:
-            self.endless = None
-            part.hide()
-            return True
-        return False
-
     def adopt(self, dialog):
         """PySide6 would end by one that has this parent, and so comes to `childEvent`, half made."""
         dialog.setParent(self, dialog.windowFlags())
@@ -144,8 +124,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
             part.installEventFilter(self.pdf_reading)
         if self.keys is not None:
             part.installEventFilter(self.keys)
-        if part.isWindow() and DRAWS_AS_WANTED:
-            part.installEventFilter(self)
+        if part.windowType() in OPENED:
+            part.installEventFilter(self.lists)
         elif part.isWindow():
             part.setMaximumSize(self.screen().size())
         if isinstance(part, QtWidgets.QDialog):
@@ -188,17 +168,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
         asked = [other for other in self.findChildren(AbovePage) if not other.isHidden()]
         (asked[-1].first if asked else self).setFocus()
         if pressed and not asked:
-            self._press()
-
-    def _press(self):
-        """As the person has pressed the window there, before the view was in its place."""
-        place = self.window().pressed_at
-        part = self.childAt(self.mapFromGlobal(place)) or self
-        at = part.mapFromGlobal(place).toPointF(), place.toPointF()
-        left, none = QtCore.Qt.MouseButton.LeftButton, QtCore.Qt.MouseButton.NoButton
-        for kind, held in ((Type.MouseButtonPress, left), (Type.MouseButtonRelease, none)):
-            event = QtGui.QMouseEvent(kind, *at, left, held, NO_KEYS)
-            QtCore.QCoreApplication.sendEvent(part, event)
+            # As the person has pressed the window there, before the view was in its place.
+            click_again(self.window().pressed_at)
 
     def show_if_wanted(self):
         """In its window, which may not be shown yet."""

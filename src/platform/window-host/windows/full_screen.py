@@ -7,7 +7,7 @@ from addresses import host_of
 from keyboard.keys import press_of
 from language import texts
 from pages.page import Action, Setting
-from qt import QtCore, QtWidgets
+from qt import QtCore, QtWidgets, soon
 from questions.above_page import SiteName
 
 Type = QtCore.QEvent.Type
@@ -50,6 +50,7 @@ class FullScreen(QtCore.QObject):
         self.is_on = True
         if self.page.token is None:
             self.notice = Notice(self.page.view, site, self.leave)
+            self.page.view.lists.keep_off(self.notice)
         window.fill_with(self.page.view)
         window.enter_full_screen()
         for part in self._heard():
@@ -68,6 +69,7 @@ class FullScreen(QtCore.QObject):
         if self.notice is not None:
             self.notice.deleteLater()
             self.notice = None
+            self.page.view.lists.keep_off(None)
         for part in self._heard():
             part.removeEventFilter(self)
         window = self.page.view.window()
@@ -77,6 +79,11 @@ class FullScreen(QtCore.QObject):
 
     def _follow_window(self):
         if self.is_on and not self.page.view.window().is_full_or_minimized():
+            self.leave()
+
+    def _follow_keyboard(self):
+        """As to the address, which the person would not see."""
+        if not self.page.view.has_keyboard():
             self.leave()
 
     def _heard(self):
@@ -90,8 +97,8 @@ class FullScreen(QtCore.QObject):
             self.leave()
         elif event.type() == Type.WindowStateChange:
             self.settling.start()
-        elif event.type() == Type.FocusOut and not self.page.view.has_keyboard():
-            self.leave()  # As for the address, which the person would not see.
+        elif event.type() == Type.FocusOut:
+            soon(self._follow_keyboard)  # It comes back within the step when a list has closed.
         elif event.type() == Type.KeyPress:
             if event.key() == Key.Key_Escape:
                 self.leave()

@@ -1,0 +1,121 @@
+"""
+The lists, suggestions, calendars and tips that a page opens, each in a window of its own. Those of a page
+from outside could cover the address bar, or what says whose page fills the screen.
+"""
+
+from pages.gestures import click_again
+from qt import QtCore, QtGui, QtWidgets, soon
+from questions.above_page import close_popup
+
+Type = QtCore.QEvent.Type
+PRESSES = (Type.MouseButtonPress, Type.MouseButtonDblClick)
+# Newer engines first draw one as large as they wanted it, and end at much more.
+MOST_PIXELS = 2**26
+
+
+class PageLists(QtCore.QObject):
+    """Keeps them in the view."""
+
+    def __init__(self, view):
+        super().__init__(view)
+        self.view = view
+        # At the view's upper edge, and never covered.
+        self.notice = None
+        # It is about to open, and must not.
+        self.endless = None
+        # Where the pointer was then: the list may lie below it.
+        self.opened_at = None
+        view.installEventFilter(self)
+
+    def keep_off(self, notice):
+        self.notice = notice
+        close_popup(self.view)
+
+    def eventFilter(self, part, event):
+        kind = event.type()
+        if part is self.view:
+            if kind in (Type.Move, Type.Resize):
+                close_popup(self.view)
+        elif kind in (Type.Move, Type.Resize, Type.MouseMove):
+            if part.width() * part.height() > MOST_PIXELS:
+                self.endless = part
+            self._place(part)
+            # Once placed, it has heard of its true size.
+            return part is self.endless or (kind == Type.Resize and event.size() != part.size())
+        elif kind == Type.Show:
+            self.opened_at = QtGui.QCursor.pos()
+            if part is self.endless or not self._room(part).intersects(part.geometry()):
+                self.endless = None
+                part.hide()
+                return True
+        elif kind in (*PRESSES, Type.MouseButtonRelease):
+            return self._keeps(part, event)
+        return False
+
+    def _keeps(self, opened, event):
+        """What chooses nothing: the rest of the click that has opened it, and one beside it."""
+        kind, place = event.type(), event.globalPosition().toPoint()
+        if kind == Type.MouseButtonPress:
+            self.opened_at = None
+        if self.opened_at is not None:
+            way = (place - self.opened_at).manhattanLength()
+            if way < QtWidgets.QApplication.startDragDistance():
+                return True
+        if (self._room(opened) & opened.geometry()).contains(place):
+            return False
+        if kind in PRESSES:
+            soon(opened.close)  # Within this step Qt would go on with what is deleted.
+            if event.button() == QtCore.Qt.MouseButton.LeftButton:
+                QtCore.QTimer.singleShot(0, lambda: click_again(place))
+        return True
+
+    def _room(self, opened):
+        everything = self.view.screen().virtualGeometry()
+        if self.view.page().token is not None:
+            return everything
+        room = QtCore.QRect(self.view.mapToGlobal(QtCore.QPoint()), self.view.size())
+        if self.notice is not None:
+            room.setTop(room.top() + self.notice.geometry().bottom() + 1)
+        if is_tip(opened):  # Beside the pointer, it harms nobody below the page.
+            everything.setTop(room.top())
+            return everything
+        return room
+
+    def _place(self, opened):
+        room, wanted = self._room(opened), opened.geometry()
+        wanted.setSize(wanted.size().boundedTo(self.view.screen().size()))
+        is_scrolled = isinstance(opened, QtWidgets.QFrame) and not is_tip(opened)
+        placed = self._beside_field(wanted, room) if is_scrolled else place_whole(wanted, room)
+        if placed != opened.geometry():
+            opened.setGeometry(placed)
+        hole = QtGui.QRegion(room.translated(-placed.topLeft()))
+        opened.windowHandle().setMask(QtGui.QRegion() if room.contains(placed) else hole)
+
+    def _beside_field(self, wanted, room):
+        """Suggestions leave free what is typed: they are shortened below it, or lie above."""
+        placed = wanted & room
+        line = self.view.focusProxy().inputMethodQuery(QtCore.Qt.InputMethodQuery.ImCursorRectangle)
+        top = self.view.mapToGlobal(line.topLeft()).y()
+        if placed.height() < min(wanted.height(), top - room.top()):
+            wanted.moveBottom(top - 1)
+            placed = wanted & room
+        return placed
+
+
+def is_tip(opened):
+    return opened.windowType() == QtCore.Qt.WindowType.ToolTip
+
+
+def place_whole(wanted, room):
+    """The engine draws all of it. Where there is less room, what the person points to is seen."""
+    pointer = QtGui.QCursor.pos()
+    x = place_along(wanted.x(), wanted.width(), room.x(), room.width(), pointer.x())
+    y = place_along(wanted.y(), wanted.height(), room.y(), room.height(), pointer.y())
+    return QtCore.QRect(QtCore.QPoint(x, y), wanted.size())
+
+
+def place_along(start, length, room, room_length, pointer):
+    spare = room_length - length
+    if spare >= 0:
+        return min(max(start, room), room + spare)
+    return room + round(spare * min(max((pointer - room) / room_length, 0), 1))

@@ -1,0 +1,137 @@
+import { expect, test } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
+import { realViews } from './real-views.ts';
+import { watchPoint } from './watched-point.ts';
+
+const { site, open, main, windowSizes, xdotool } = await realViews();
+const BAR = '#ffff00';
+const LEFT = 100;
+const rows = Array.from({ length: 18 }, (_, n) => `<option>${n}</option>`).join('');
+const FIELDS = {
+  select: `<select id="field">${rows}</select>`,
+  suggestions: `<input id="field" list="rows"><datalist id="rows">${rows}</datalist>`,
+  calendar: '<input id="field" type="date">',
+};
+type Kind = keyof typeof FIELDS;
+const KINDS = Object.keys(FIELDS) as Kind[];
+
+/** The workspace around a page from outside, whose field is so far from its upper edge. */
+async function pageWith(kind: Kind, { y = 250, height = 100, top = 40, direction = 'ltr' } = {}) {
+  await main().page.run(`document.body.innerHTML = '<input style="width: 700px">';
+    document.body.style.background = '${BAR}'`);
+  const place = `position: fixed; left: 0; top: ${top}px; width: 300px; height: 20px`;
+  site.serve(
+    '/field',
+    `<html dir="${direction}"><style>#field { ${place} }</style>${FIELDS[kind]}
+    <script>
+      const field = document.querySelector('#field');
+    </script>`,
+  );
+  return open('page', site.url('/field'), { bounds: { x: LEFT, y, width: 300, height } });
+}
+
+/** By the keyboard: it may open where the pointer is. */
+async function opened(page: Page) {
+  await page.run('field.focus()');
+  const press = () => {
+    if (windowSizes().length < 2) {
+      page.focus();
+      xdotool('key', 'alt+Down');
+    }
+    return windowSizes().length;
+  };
+  await expect.poll(press, { interval: 1000 }).toBe(2);
+}
+
+function pointTo(x: number, y: number, ...press: readonly (string | number)[]) {
+  const window = main().bounds();
+  xdotool('mousemove', window.x + x, window.y + y, ...press);
+}
+
+test.each([
+  ['select', { y: 250, direction: 'ltr' }, 1],
+  ['select', { y: 440, direction: 'rtl' }, 1.5],
+  ['suggestions', { y: 250, direction: 'rtl' }, 1],
+  ['suggestions', { y: 440, direction: 'ltr' }, 1.5],
+  ['calendar', { y: 250, direction: 'rtl' }, 1.5],
+  ['calendar', { y: 440, direction: 'ltr' }, 1],
+] as const)('what a %s opens stays in its page: %o, zoomed by %s', async (kind, around, zoom) => {
+  const page = await pageWith(kind, around);
+  page.setZoom(zoom);
+  const { x, y } = main().bounds();
+  const points = [-10, 110].map(from => watchPoint(x + LEFT + 100, y + around.y + from));
+  await expect.poll(() => points.map(colours => colours.at(-1))).toEqual([BAR, BAR]);
+  await opened(page);
+  await wait(systemClock, 1000);
+  expect(points.map(colours => colours.at(-1))).toEqual([BAR, BAR]);
+  xdotool('key', 'Escape');
+});
+
+test('a tip of any height covers nothing above its page', async () => {
+  const page = await pageWith('select');
+  await page.run(`document.documentElement.title = 'word\\n'.repeat(150)`);
+  const { x, y } = main().bounds();
+  const bar = watchPoint(x + LEFT + 70, y + 240);
+  await expect.poll(() => bar.at(-1)).toBe(BAR);
+  let step = 0;
+  const point = () => {
+    pointTo(LEFT + 50, 255 + (step++ % 3));
+    return windowSizes().length;
+  };
+  await expect.poll(point, { interval: 2000 }).toBe(2);
+  await wait(systemClock, 500);
+  expect(bar).toEqual([BAR]);
+  pointTo(0, 0);
+  await expect.poll(() => windowSizes().length).toBe(1);
+});
+
+test.each(KINDS)('a click beside what a %s has open lands where it was made', async kind => {
+  const page = await pageWith(kind);
+  await opened(page);
+  pointTo(600, 15, 'click', 1);
+  await expect.poll(() => windowSizes().length).toBe(1);
+  xdotool('type', 'mine');
+  const typed = () => main().page.value(`document.querySelector('input').value`);
+  await expect.poll(typed).toBe('mine');
+});
+
+test('of a list that is larger than its page each row can be chosen, and none by the click that opens it', async () => {
+  const page = await pageWith('select');
+  const isOpen = () => windowSizes().length === 2;
+  for (const [at, wheel, row] of [
+    [98, 5, '17'],
+    [2, 4, '0'],
+  ] as const) {
+    pointTo(LEFT + 100, 300, 'mousedown', 1);
+    await expect.poll(isOpen).toBe(true);
+    xdotool('mouseup', 1);
+    await wait(systemClock, 500);
+    expect(isOpen()).toBe(true);
+    // A newer engine's rows are higher, and can be scrolled in the list too.
+    pointTo(LEFT + 100, 250 + at, 'click', '--repeat', 5, wheel);
+    await wait(systemClock, 500);
+    xdotool('click', 1);
+    await expect.poll(isOpen).toBe(false);
+    await expect.poll(() => page.value('field.value')).toBe(row);
+  }
+});
+
+test('a list of a page that fills the screen leaves free what says whose page it is', async () => {
+  const page = await pageWith('select', { top: 0 });
+  const isFull = () => page.value('document.fullscreenElement !== null');
+  await page.run(`field.style.width = '100%';
+    for (const row of field.options) row.style.background = 'red';
+    onclick = () => document.documentElement.requestFullscreen()`);
+  const fill = async () => (await isFull()) || void pointTo(LEFT + 100, 340, 'click', 1);
+  await expect.poll(fill, { interval: 2000 }).toBe(true);
+  const [width = 0] = xdotool('getdisplaygeometry').split(' ').map(Number);
+  const [notice, list] = [watchPoint(width / 2, 30), watchPoint(width / 2, 200)];
+  await opened(page);
+  await expect.poll(() => list.at(-1)).toBe('#ff0000');
+  expect(notice).not.toContain('#ff0000');
+  xdotool('key', 'Down', 'Return');
+  await expect.poll(() => page.value('field.value')).not.toBe('0');
+  await wait(systemClock, 1000);
+  expect(await isFull()).toBe(true);
+});
