@@ -29,7 +29,7 @@ export async function saveCopy(
   else tell(savedAt(path));
 }
 
-/** Only how the download ends that the page makes where the program saves no such document. */
+/** How each download ended that stands in for a save. */
 kelvora?.onFileDownloaded(path => tell(path === null ? texts.notWritten : savedAt(path)));
 
 /** The program asks the person where. Null: it lies nowhere, or the download that follows says where. */

@@ -1,11 +1,7 @@
 """Pages on paper, and as PDF files."""
 
 import base64
-import contextlib
 import json
-import os
-import secrets
-import shutil
 import sys
 import typing
 
@@ -13,6 +9,7 @@ from files import form_fields, pdf_viewer
 from files.dialog_end import end_dialog
 from files.dialog_keyboard import give_keyboard
 from files.print_dialog import PrintDialog
+from files.printed_file import DrawnFile, write_file
 from limits.processes import bound_memory
 from many_bytes import in_parts
 from pages.page import Setting, pages
@@ -30,7 +27,6 @@ DOTS_PER_INCH = 300
 MOST_DOTS = QtCore.QSize(7000, 7000)
 KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
 ALL = QtGui.QPageRanges()
-END = b"%%EOF"
 # Those whose sheets are not all drawn.
 under_way = set()
 
@@ -249,29 +245,6 @@ def takes_file(device):
     )
 
 
-def write_file(path, data):
-    file = QtCore.QSaveFile(path)
-    is_open = len(data) > 0 and file.open(QtCore.QIODevice.OpenModeFlag.WriteOnly)
-    # Older ones would keep what a full disk has taken of it.
-    return is_open and file.write(data) == len(data) and file.flush() and file.commit()
-
-
-def is_whole(path):
-    """On a full disk Qt ends a file in the middle, and says nothing."""
-    file = QtCore.QFile(path)
-    is_open = file.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
-    return is_open and file.seek(max(file.size() - len(END) - 2, 0)) and END in bytes(file.readAll())
-
-
-def open_beside(path):
-    """Answers the name of a new file, for those alone who can read the one whose place it will take."""
-    beside = f"{path}.{secrets.token_hex(3)}"
-    with open(beside, "xb"):
-        if os.path.exists(path):
-            shutil.copymode(path, beside)
-    return beside
-
-
 def order_of(count, ranges, device):
     """Which page each sheet shows, as the person chose it; many a printer copies by itself."""
     order = [page for page in range(count) if ranges.isEmpty() or ranges.contains(page + 1)]
@@ -299,9 +272,7 @@ class Sheets(QtCore.QObject):
         self.options.setRenderFlags(QtPdf.QPdfDocumentRenderOptions.RenderFlag.Annotations)
         self.painter = QtGui.QPainter()
         self.sheet = 0
-        # What stands where the file is to be stays there until that is whole.
-        self.path = os.path.realpath(device.outputFileName()) if device.outputFileName() else None
-        self.beside = None
+        self.file = None
         self.fields = QtCore.QProcess(self)
         self.fields.stateChanged.connect(self.go_on)
         self.fields.start(sys.executable, [form_fields.__file__])
@@ -324,16 +295,16 @@ class Sheets(QtCore.QObject):
         if self.order and self.begin():
             self.draw()
         else:
-            self.end("failed")
+            self.end(False)
 
     def begin(self):
         self.turn(0)
-        if self.path is not None:
+        if self.device.outputFileName():
             try:
-                self.beside = open_beside(self.path)
+                self.file = DrawnFile(self.device.outputFileName())
             except OSError:
                 return False
-            self.device.setOutputFileName(self.beside)
+            self.device.setOutputFileName(self.file.beside)
         return self.painter.begin(self.device)
 
     def size_of(self, sheet):
@@ -368,23 +339,12 @@ class Sheets(QtCore.QObject):
         if self.sheet < len(self.order):
             QtCore.QTimer.singleShot(0, self.draw)
         else:
-            self.end("printed" if self.painter.end() and self.takes_place() else "failed")
+            self.end(self.painter.end())
 
-    def takes_place(self):
-        if self.beside is None:
-            return True
-        with contextlib.suppress(OSError):
-            if is_whole(self.beside):
-                os.replace(self.beside, self.path)
-                return True
-        return False
-
-    def end(self, outcome):
+    def end(self, is_drawn):
         under_way.discard(self)
-        if outcome == "failed" and self.beside is not None:
-            with contextlib.suppress(OSError):
-                os.remove(self.beside)
-        self.later.answer(outcome)
+        is_done = is_drawn if self.file is None else self.file.end(is_drawn)
+        self.later.answer("printed" if is_done else "failed")
         self.deleteLater()
 
 
