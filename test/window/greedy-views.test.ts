@@ -242,6 +242,12 @@ test('a page that asks for colours without an end gets one dialog, or is ended',
 
 test.each([
   ['color', 'goes elsewhere', (page: Page) => page.run(`location = '/after'`)],
+  [
+    'color',
+    'asks to stay',
+    (page: Page) =>
+      page.run(`onbeforeunload = event => event.preventDefault(); location = '/after'`),
+  ],
   ['color', 'falls', (page: Page) => page.endProcess()],
   ['file', 'goes elsewhere', (page: Page) => page.run(`location = '/after'`)],
   ['file', 'falls', (page: Page) => page.endProcess()],

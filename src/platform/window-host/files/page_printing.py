@@ -5,7 +5,6 @@ from outside hears before that that it is printed, and once it has done what it 
 still until it has begun, so that nothing of its own can end it in between.
 """
 
-from files.print_dialog import PrintDialog
 from limits.allowances import Allowance
 from pages.scripts import APART, PAGE, run_in_every_document
 from qt import QtWebEngineCore
@@ -108,11 +107,6 @@ class PagePrinting:
             self.page.setLifecycleState(State.Active)
             self.page.show_if_seen()
             self.page.runJavaScript(PLAY_ON, APART)
-
-    def leave_document(self):
-        """The person is still asked how to print the one that goes."""
-        for dialog in self.page.view.findChildren(PrintDialog):
-            dialog.reject()
 
     def end(self):
         if self.later is not None:

@@ -3,7 +3,6 @@
 from addresses import document_of, host_of, origin_of, text_of
 from files.choosing import choose_files
 from files.page_printing import PagePrinting
-from files.print_dialog import PrintDialog
 from limits.allowances import LONGEST_ADDRESS, Allowance, is_too_long
 from limits.pulse import Pulse
 from pages.bridge import Bridge
@@ -352,8 +351,7 @@ class Page(WebPage):
             self.came_back &= self.comes_back
             self.leaving.end()  # The last one may have asked to stay until now.
             self.leaving.is_held_back = False
-            self.view.refuse_dialogs(but=PrintDialog)
-            self.printing.leave_document()
+            self.view.refuse_dialogs()
             self.answer_at = document_of(url) if self.posts_form else None
             if self.posts_form:
                 self.runJavaScript(HOLD_RELOAD, APART)

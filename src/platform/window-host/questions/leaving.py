@@ -328,6 +328,7 @@ class PageLeaving(Asker):
 
     def open_question(self, words, go_on, is_own):
         self.end_question()
+        self.page.view.refuse_dialogs()  # Any of them would cover it.
         self.question = LeavingQuestion(self.page, words, go_on)
         if is_own:  # Whoever sends the page away waits for it, wherever they did that.
             self.question.first.setFocus()
