@@ -141,7 +141,7 @@ it('one that a lock has put to sleep is seen and asked once it has come, before 
 });
 
 it('a document takes the place of the tab that only led to it, and stays until Word lets it go', async () => {
-  const { views, tabs, go, strip } = opened();
+  const { views, tabs, go, strip, storage } = opened();
   const mail = go('mail');
   views.tell(mail, arrived('https://mail/'));
   const from = go('short');
@@ -170,11 +170,15 @@ it('a document takes the place of the tab that only led to it, and stays until W
   views.tell(id, { type: 'editor-closed' });
   expect(strip()).toBe('[https://mail/]');
 
-  // A page that leads there by itself takes nobody away from it, and does so once.
-  for (const address of ['first', 'second']) {
-    tabs.open({ address, kind: 'word', from: mail, isUnasked: true });
-  }
-  expect(strip()).toBe('[https://mail/] first');
+  // A page that leads there by itself takes nobody away from it, and does so once, also after a lock.
+  const leadFrom = (page: typeof tabs, address: string) =>
+    page.open({ address, kind: 'word', from: mail, isUnasked: true });
+  leadFrom(tabs, 'first');
+  leadFrom(tabs, 'second');
+  const after = opened({ storage });
+  after.views.tell(mail, arrived('https://mail/'));
+  leadFrom(after.tabs, 'third');
+  expect([strip(), after.strip()]).toEqual(Array(2).fill('[https://mail/] first'));
 });
 
 it('a document comes back where it lies, though its page has gone to ask who the person is', () => {

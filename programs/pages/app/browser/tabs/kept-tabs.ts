@@ -24,8 +24,12 @@ const isKeptTab = record(
     partition: text(120, { least: 0 }),
     title: text(MOST_TITLE, { least: 0 }),
   },
-  /** It hung or fell: loaded by itself, it could hold up all that is seen once more. */
-  { hasFailed: oneOf([true]) },
+  {
+    /** The id of the tab whose link led here. */
+    from: text(120),
+    /** It hung or fell: loaded by itself, it could hold up all that is seen once more. */
+    hasFailed: oneOf([true]),
+  },
 );
 /** What of a tab outlives its page. */
 export type KeptTab = Guarded<typeof isKeptTab>;

@@ -6,10 +6,8 @@ import type { Desk } from '../../desk/desk.ts';
 import { type OutsideView, type OutsideViewPorts, openOutsideView } from '../page/outside-view.ts';
 import { type KeptTab, type KeptTabs, keptTab, type TabKind } from './kept-tabs.ts';
 
-export interface Tab extends Pick<KeptTab, 'id' | 'kind' | 'partition'> {
+export interface Tab extends Pick<KeptTab, 'id' | 'kind' | 'partition' | 'from'> {
   readonly view: OutsideView;
-  /** The id of the tab whose link led here. */
-  readonly from: string | undefined;
   /** The id of the tab that the person saw when it opened. */
   readonly before: string | undefined;
 }
@@ -21,7 +19,7 @@ export interface TabsPorts extends Pick<OutsideViewPorts, 'browser' | 'zoom' | '
   readonly partition?: string | undefined;
 }
 
-interface WantedTab extends Partial<Omit<KeptTab, 'partition' | 'kind'>> {
+interface WantedTab extends Partial<Omit<KeptTab, 'partition' | 'kind' | 'from'>> {
   readonly kind?: TabKind | undefined;
   /** The id of the tab with the link. */
   readonly from?: string | undefined;
@@ -54,15 +52,15 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   const chosen = () => find(seen.at(-1));
   const window = () => desk.windows().find(({ room }) => room === 'browser');
 
-  function make(tab: KeptTab, from?: string): Tab {
-    const { id, kind, partition } = tab;
+  function make(tab: KeptTab): Tab {
+    const { id, kind, partition, from } = tab;
     const show = () => {
       choose(id);
       desk.open('browser');
     };
     const view = openOutsideView({ ...ports, tab, place, makeRoom, show });
     view.onChange(tell);
-    return Object.freeze({ id, kind, partition, view, from, before: seen.at(-1) });
+    return Object.freeze({ id, kind, partition, view, ...(from && { from }), before: seen.at(-1) });
   }
 
   /** The one unseen for longest is loaded anew when the person comes back to it. */
@@ -108,7 +106,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     // A page could lead to one after the other by itself, and each stays until the person closes it.
     const isRead = opener?.view.isEmpty() === false;
     if (isRead && (isUnseen || isFurther)) return;
-    const tab = make({ id, kind, address, title, partition }, from);
+    const tab = make({ id, kind, address, title, partition, ...(from && { from }) });
     const at = from === undefined ? tabs.length : placeAfter(from);
     insert(tab, at);
     // What waits behind is what the person wants to see next.
@@ -316,11 +314,12 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   });
 }
 
-function keptOf({ id, kind, partition, view }: Tab): KeptTab {
+function keptOf({ id, kind, partition, from, view }: Tab): KeptTab {
   const { isSilent, failure } = view.page();
   const hasFailed = (kind === 'page' && isSilent) || failure === 'crashed';
   return keptTab({
     ...{ id, kind, partition, ...view.lasting() },
+    ...(from && { from }),
     ...(hasFailed && { hasFailed }),
   });
 }
