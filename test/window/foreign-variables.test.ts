@@ -42,3 +42,14 @@ test('what was set for another program weakens no page', async () => {
     expect(WEAKENING.filter(name => names.includes(name))).toEqual([]);
   }
 });
+
+test('no process that breaks down leaves an image of what it knew', async () => {
+  await desktop.windows.create({ width: 300, height: 200 }).page.load('about:blank');
+  const below = processesBelow(process.pid, 'QtWebEngineProcess');
+  expect(below.length).toBeGreaterThan(0);
+  const hosts = processesBelow(process.pid, 'window-host/main.py');
+  for (const pid of [process.pid, ...[...hosts, ...below].map(one => one.pid)]) {
+    expect(readFileSync(`/proc/${pid}/limits`, 'utf8')).toMatch(/core file size +0 +0 /);
+    expect(Number(readFileSync(`/proc/${pid}/coredump_filter`, 'utf8'))).toBe(0);
+  }
+});

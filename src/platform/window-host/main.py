@@ -17,13 +17,14 @@ except ImportError as missing:
     sys.exit(3)  # The main side says what to install.
 
 import wire
-from limits.processes import keep_large_apart, lacks_shared_memory
+from limits.processes import keep_large_apart, lacks_shared_memory, leave_no_images
 from questions import alerts
 from questions.style import Style
 from sessions import schemes
 from surroundings import find_readers, start_words
 
 def main():
+    leave_no_images()
     keep_large_apart()
     # A terminal interrupts both sides at once; the main side then ends this one in order.
     for name in ("SIGINT", "SIGTERM", "SIGHUP"):

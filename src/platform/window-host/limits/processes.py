@@ -1,5 +1,6 @@
 """What the system knows of the engine's processes, and the memory that they and this one take."""
 
+import contextlib
 import ctypes
 import os
 import sys
@@ -112,6 +113,22 @@ def bound_on_linux(process):
             # What it may raise it to stays: the engine sets that anew as a process begins, and one that
             # was refused it would end.
             process.rlimit(what, (most, allowed))
+
+
+def leave_no_images():
+    """
+    Of this process and the main side, whose programs take after them: the image of one that breaks down
+    shows notes and the PIN. Where the system hands it to a program, the limit alone isn't heeded.
+    """
+    if sys.platform != "linux":
+        return
+    import resource
+
+    for process in (os.getpid(), os.getppid()):
+        with contextlib.suppress(OSError):  # As where a container's `/proc` is only to be read.
+            resource.prlimit(process, resource.RLIMIT_CORE, (0, 0))
+            with open(f"/proc/{process}/coredump_filter", "w") as parts:
+                parts.write("0")
 
 
 def keep_large_apart():
