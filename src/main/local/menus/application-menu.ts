@@ -35,6 +35,8 @@ export type SettingPorts = {
 interface SettingPort<Value> {
   readonly current: () => Value;
   readonly choose: (value: Value) => unknown;
+  /** False: it cannot be chosen now. */
+  readonly allows?: (value: Value) => boolean;
   /** Where it can change outside the program: looks anew, and has the menu drawn if it did. */
   readonly read?: () => unknown;
 }
@@ -110,7 +112,7 @@ function settingRows<Name extends SettingName>(
 
 function settingRow<Value>(
   { id, text, choices }: Setting<Value>,
-  { current, choose }: SettingPort<Value>,
+  { current, choose, allows = () => true }: SettingPort<Value>,
   language: InterfaceLanguage,
 ): MenuRow {
   const label = text[language];
@@ -127,6 +129,7 @@ function settingRow<Value>(
       type: 'radio',
       id: `${id}-${choice.id}`,
       label: choice.text[language],
+      enabled: allows(choice.value),
       checked: now === choice.value,
       click: begin(() => choose(choice.value)),
     })),

@@ -93,7 +93,7 @@ function composeProgram(
   }
   gate.installLocalPageGate(application.pageGate());
 
-  const settings = composeSettings(ground, () => menu);
+  const settings = composeSettings(ground, application, () => menu);
   const { shell, pageDesktop } = composeDesktopShell(ground, {
     application,
     settings,

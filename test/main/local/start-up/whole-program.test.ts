@@ -6,6 +6,7 @@ import {
   writeServiceState,
 } from '../../../../src/main/local/updates/service/service-state.ts';
 import { parseVersion } from '../../../../src/main/local/updates/signed/version.ts';
+import type { CommandRow, MenuRow } from '../../../../src/platform/menus.ts';
 import { HOSTED_STATEMENT_CHANNEL } from '../../../../src/shared/contracts/hosted-statement.ts';
 import { KELVORA_LOCAL } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
@@ -32,6 +33,16 @@ async function justUpdated() {
   );
   const updates = await playedUpdates(async () => {});
   return { before, updates: { ...updates, installed: parseVersion('1.1.0', 'installed') } };
+}
+
+function rowIn(rows: readonly MenuRow[] | null | undefined, id: string): CommandRow {
+  const all = (some: readonly MenuRow[]): readonly CommandRow[] =>
+    some.flatMap(row =>
+      'label' in row && !('role' in row) ? [row, ...all(row.submenu ?? [])] : [],
+    );
+  const found = all(rows ?? []).find(row => row.id === id);
+  if (found === undefined) throw new Error(`No row ${id}.`);
+  return found;
 }
 
 test('the program is quit over everything that stands in the way', async () => {
@@ -68,11 +79,20 @@ test('the program is quit over everything that stands in the way', async () => {
   await run.fromWorkspace().request(KELVORA_LOCAL.lockWhenIdle.choose.channel, 15);
   // A lock that the person asks for leaves the recording running behind its card.
   run.fromWorkspace().send(KELVORA_LOCAL.idleLock.report.channel, { kinds: ['dictation'] });
+  const openMenu = run.desktop.menus.applicationMenu();
   await application.lockNow();
   await shows('covered');
   expect([workspace(), application.current().access?.state]).toEqual([null, 'unlocked']);
+  // Whoever finds the card puts off no later lock.
+  expect(rowIn(openMenu, 'idle-lock-never').enabled).toBe(true);
+  rowIn(openMenu, 'idle-lock-never').click?.();
+  const cardMenu = run.desktop.menus.applicationMenu();
+  const times = ['never', '15', '30'].map(time => rowIn(cardMenu, `idle-lock-${time}`).enabled);
+  expect(times).toEqual([false, true, false]);
   await press('uncover', PIN);
   await expect.poll(workspace).not.toBeNull();
+  const { read } = KELVORA_LOCAL.lockWhenIdle;
+  expect(await run.fromWorkspace().request(read.channel)).toMatchObject({ minutes: 15 });
 
   // The recording is kept, and with it the program.
   application.quit();
