@@ -1,4 +1,5 @@
 import { safely } from '../../../shared/guarded.ts';
+import { listenerList } from '../../../shared/listeners.ts';
 import { within } from '../../../shared/timers.ts';
 import { type AccessCore, refuse } from './access-core.ts';
 
@@ -11,6 +12,7 @@ export type AccountWaits = ReturnType<typeof accountWaits>;
  * its turn behind whoever asks them: so a lock ends the wait, and so does a cover.
  */
 export function accountWaits({ options: { account } }: AccessCore) {
+  const ended = listenerList();
   let browsers = 0;
   let lock = new AbortController();
   /** Ends when nothing is left of what a lock overtook in the browser. */
@@ -48,12 +50,14 @@ export function accountWaits({ options: { account } }: AccessCore) {
         browsers -= 1;
       }
     },
+    onEnded: ended.add,
     /** For whoever comes next, no browser's sign-in opens or stays open either. */
     end() {
       if (browsers > 0) safely(() => account.cancelSignIn(), undefined);
       const begun = lock;
       lock = new AbortController();
       begun.abort();
+      ended.tell();
     },
   });
 }

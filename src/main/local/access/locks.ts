@@ -106,7 +106,8 @@ export function workspaceLocks(
     const idle = signals.idleSeconds();
     if (idle < limit) return;
     const held = proof === null && saysYes(idleLockWaits && (() => idleLockWaits(idle, limit)));
-    if (!held) void lock('idle');
+    if (held) waits.end();
+    else void lock('idle');
   }
 
   /** The person's choice, read anew at every use; null: no idle lock. */

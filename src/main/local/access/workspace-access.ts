@@ -108,5 +108,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions) {
     unlockedEpoch: () => (core.isOpen() ? locks.current : null),
     /** Told first, and at once, at every lock and at the stop; answers the listener's removal. */
     onLockStarted: locks.onStarted,
+    /** Told at every lock and at every cover: nothing waits in the person's browser any more. */
+    onBrowserEnded: waits.onEnded,
   });
 }

@@ -240,6 +240,8 @@ export function connectionChannel<
       }
       own.workspaceChanged();
     },
+    /** Breaks off the connecting that is under way; what is connected goes on. */
+    endBrowser: () => steps.cancel(),
     /** The main window was shown, hidden, minimized or restored. */
     notifyWindowChanged: () => own.windowChanged?.(),
   });

@@ -16,7 +16,10 @@ export function connectionPart<Connection extends StoredAccount>(
   }) => ConnectionChannel,
 ): Part {
   const store = createConnectionStore(kind, { directory, installationId, key, keyStore });
-  const lock = followedLock(() => channel.notifyWorkspaceChanged());
+  const lock = followedLock({
+    changed: () => channel.notifyWorkspaceChanged(),
+    browserEnded: () => channel.endBrowser(),
+  });
   const channel = createChannel({ store, workspaceUnlocked: lock.isUnlocked });
   return Object.freeze<Part>({
     name,
@@ -37,7 +40,13 @@ export function connectionPart<Connection extends StoredAccount>(
 }
 
 /** The workspace's lock, as what is connected to the workspace obeys it. */
-function followedLock(changed: () => void) {
+function followedLock({
+  changed,
+  browserEnded,
+}: {
+  readonly changed: () => void;
+  readonly browserEnded: () => void;
+}) {
   let context: PartContext | null = null;
   let subscriptions: readonly (() => void)[] = [];
   /** A lock began that the snapshot does not show yet. */
@@ -64,6 +73,7 @@ function followedLock(changed: () => void) {
           if (state !== 'unlocked') isClosing = false;
           changed();
         }),
+        given.onBrowserEnded(browserEnded),
       ];
     },
     leave,

@@ -68,6 +68,8 @@ export interface PartContext {
   onAccessChange(listener: (snapshot: LocalAccessSnapshot) => void): () => void;
   /** At once, at every lock; the snapshot that says so comes later. */
   onLockStarted(listener: () => void): () => void;
+  /** At every lock and every cover: nothing may stay open in the browser for whoever comes next. */
+  onBrowserEnded(listener: () => void): () => void;
   requestHostedStatement(
     audience: string,
     windowJkt: string,

@@ -2,7 +2,16 @@ import { describe, expect, it } from 'vitest';
 import type { LocalAccessState } from '../../../../src/main/local/access/access-states.ts';
 import type { LocalWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
 import { settled } from '../../../support/manual-clock.ts';
-import { PIN, RECOVERY_KEY, type Rig, type RigOptions, rig, rigIn, standing } from './rig.ts';
+import {
+  IN_USE,
+  PIN,
+  RECOVERY_KEY,
+  type Rig,
+  type RigOptions,
+  rig,
+  rigIn,
+  standing,
+} from './rig.ts';
 
 interface Scenario {
   readonly options?: RigOptions;
@@ -171,12 +180,20 @@ it.each<
   },
 );
 
-it('the right PIN uncovers though the account service never answers', async () => {
-  const made = await rigIn('unlocked', { lockCovers: () => true });
+it.each<[string, (made: Rig) => unknown]>([
+  ['the screen lock', ({ access }) => access.lock('os-lock')],
+  ['the idle lock', ({ access }) => access.checkIdle()],
+])('the right PIN uncovers after %s though the account service never answers', async (_, cover) => {
+  const made = await rigIn('unlocked', {
+    lockCovers: () => true,
+    idleLockWaits: () => true,
+    idleLockMinutes: () => 15,
+    signals: { ...IN_USE, idleSeconds: () => 900 },
+  });
   made.hooks.within = moment => moment === 'account.signIn asked' && new Promise(() => {});
   const overtaken = made.access.signInAgain(PIN);
   await settled();
-  await made.access.lock('os-lock');
+  await cover(made);
   expect(await made.access.confirmPin(PIN, 'uncover', () => true)).toMatchObject({ ok: true });
   expect(await overtaken).toMatchObject({ code: 'LOCAL_ACCESS_LOCKED_MEANWHILE' });
 });

@@ -17,12 +17,15 @@ import { transportTo } from '../../../support/transport-to.ts';
 async function part() {
   const { settings } = await mailProvidersForTest();
   const lockStarted = listenerList();
+  const browserEnded = listenerList();
+  let { openExternal } = browserChoosing(NOA.google);
   const changed = listenerList<[LocalAccessSnapshot]>();
   let snapshot = { state: 'unlocked' } as LocalAccessSnapshot;
   const context = {
     accessSnapshot: () => snapshot,
     onAccessChange: changed.add,
     onLockStarted: lockStarted.add,
+    onBrowserEnded: browserEnded.add,
   } as unknown as PartContext;
   const made = createMailPart({
     directory: await temporaryFolder(),
@@ -31,7 +34,7 @@ async function part() {
     keyStore: memoryKeyStore(),
     transportTo,
     settings,
-    openExternal: browserChoosing(NOA.google).openExternal,
+    openExternal: address => openExternal(address),
     power: { onSuspend: () => () => {}, onResume: () => () => {} },
     network: { isOnline: () => true },
     idleSeconds: () => 0,
@@ -48,6 +51,10 @@ async function part() {
     start: async () => made.start?.(context),
     stop: async () => made.stop?.(),
     beginLock: lockStarted.tell,
+    /** The person goes away, and leaves the provider's page open. */
+    coverOnceOpened() {
+      openExternal = async () => void setImmediate(browserEnded.tell);
+    },
     become(state: LocalAccessSnapshot['state']) {
       snapshot = { ...snapshot, state };
       changed.tell(snapshot);
@@ -83,4 +90,15 @@ test('mailboxes are served from the start to the stop, and never from the first 
   void list();
   await settled();
   expect(heard).toHaveLength(before);
+});
+
+test('a cover breaks off the connecting that is under way, and nothing that is connected', async () => {
+  const { start, stop, connect, coverOnceOpened, accessToken } = await part();
+  await start();
+  const connected = await connect();
+  if (!connected.ok) throw new Error(connected.code);
+  coverOnceOpened();
+  expect(await connect()).toMatchObject({ code: 'LOCAL_MAIL_CONNECT_CANCELLED' });
+  expect(await accessToken(connected.account.accountId)).toBe(true);
+  await stop();
 });

@@ -40,6 +40,7 @@ export function runningParts(core: ApplicationCore) {
       onAccessChange: (listener: (snapshot: LocalAccessSnapshot) => void) =>
         snapshots.add(listener),
       onLockStarted: access.onLockStarted,
+      onBrowserEnded: access.onBrowserEnded,
       requestHostedStatement: access.requestHostedStatement,
       account: Object.freeze({ current: client.current, onChange: client.onChange }),
       handle(call, handler) {
