@@ -82,6 +82,18 @@ test('a window as large as the screen fills it, title bar and all', async () => 
   window.destroy();
 });
 
+test('a maximized window that is given a smaller place takes it', async () => {
+  const window = await shown({});
+  const bounds = window.bounds();
+  const width = () => window.page.value('innerWidth');
+  window.maximize();
+  await expect.poll(width).toBe(1400);
+  window.setBounds(bounds);
+  await expect.poll(width).toBe(bounds.width);
+  expect([window.isMaximized(), window.bounds()]).toEqual([false, bounds]);
+  window.destroy();
+});
+
 test('a minimized window comes back when it is shown', async () => {
   const window = await shown({});
   await until(window.isFocused, window.focus);

@@ -315,6 +315,8 @@ class Window(QtWidgets.QWidget):
         if not self.resizable:
             self.setFixedSize(width, height)
         self.placed = QtCore.QRect(x, y, width, height)
+        if self.isMaximized():  # Else newer Qt keeps the place for later.
+            self.setWindowState(self.windowState() & ~State.WindowMaximized)
         if self.geometry() == self.placed and not self.screen().geometry().contains(self.placed):
             # Across displays, a window manager may have heeded its size alone. Qt would ask only once.
             self.setGeometry(self.placed.translated(0, 1))
