@@ -92,7 +92,8 @@ class PageAlerts:
         """Where the person sees it, one question at a time: a page could also ask without waiting."""
         view = self.page.view
         is_asking = any(other.isVisible() for other in view.findChildren(AbovePage))
-        is_free = is_on_screen(view) and not is_asking
+        # One that is asked whether it would stay could not answer.
+        is_free = is_on_screen(view) and not is_asking and self.page.leaving.closing is None
         return is_free and self._is_shown(site) and not self.is_left(word)
 
     def _is_shown(self, site):
