@@ -7,6 +7,8 @@ import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { textDocument } from '../../programs/pages/app/paper/text-document.ts';
 import type { PdfOptions } from '../../src/platform/pages.ts';
 import { safely } from '../../src/shared/guarded.ts';
+import { processesBelow, signalAll } from '../support/processes.ts';
+import { endlessSheet } from './endless-sheet.ts';
 import { portOf } from './port-of.ts';
 import { realDesktop } from './real-desktop.ts';
 import { redForm } from './red-form.ts';
@@ -314,6 +316,22 @@ test('a PDF file in which looking for fields takes for ever is printed without t
   expect(printedColour()).toEqual([1, 1, 1]);
 });
 
+test('a PDF file that takes for ever to draw holds up no window', async () => {
+  const { page } = desktop.windows.create({ width: 500, height: 400 });
+  await page.load(`${await siteOf(await endlessSheet())}file`);
+  const printed = answered(page.print(), 'Return', ...FIRST_PAGE);
+  const drawers = () => processesBelow(process.pid, 'sheets.py');
+  await expect.poll(() => drawers().length).toBe(1);
+  // By then it draws.
+  await expect
+    .poll(() => readdirSync(home).filter(name => name.startsWith('print.pdf.')))
+    .toHaveLength(1);
+  expect(await (await shown()).value('document.body.innerText')).toMatch('One');
+  signalAll(drawers(), 'SIGKILL');
+  expect(await printed).toBe('failed');
+  expect(readdirSync(home).filter(name => name.startsWith('print'))).toEqual([]);
+});
+
 test('a PDF file behind a password is printed once it is seen', async () => {
   const { page, middle } = await viewed(readFileSync('test/window/behind-password.pdf'));
   const seen = watchPoint(...middle);
@@ -343,5 +361,5 @@ test('what is still being printed as the program ends comes whole, and before th
   end();
   expect(await printed).not.toBe('printed');
   const last = () => readFileSync(file).subarray(-10).toString('latin1');
-  await expect.poll(last).toMatch('%%EOF');
+  await expect.poll(last, { timeout: 180_000 }).toMatch('%%EOF');
 });

@@ -1,10 +1,9 @@
 """
 The fields of a PDF form on paper. What draws the sheets leaves them out, with all that stands in them, but
 draws stamps, which have their look in the same place. A file can be made so that finding them takes for
-ever: that is done in a process of its own, which this file is too.
+ever: `sheets.py` has it done in a process of its own, which this file is too.
 """
 
-import faulthandler
 import re
 import sys
 import zlib
@@ -15,7 +14,6 @@ PACKED = re.compile(rb"<<([^>]*/ObjStm[^>]*)>>\s*stream\r?\n(.*?)endstream", re.
 PLAIN = re.compile(rb"(\d+) 0 obj\b")
 # A small file from outside may unpack to more than there is memory.
 MOST_UNPACKED = 64 * 2**20
-MOST_SECONDS = 10
 
 
 def fields_drawn(data):
@@ -73,6 +71,4 @@ def number_after(name, text):
 
 
 if __name__ == "__main__":
-    # Nothing of Python's own would interrupt a search.
-    faulthandler.dump_traceback_later(MOST_SECONDS, exit=True)
     sys.stdout.buffer.write(fields_drawn(sys.stdin.buffer.read()))

@@ -2,10 +2,11 @@
 
 import base64
 import json
+import os
 import sys
 import typing
 
-from files import form_fields, pdf_viewer
+from files import pdf_viewer
 from files.dialog_end import end_dialog
 from files.dialog_keyboard import give_keyboard
 from files.print_dialog import PrintDialog
@@ -27,6 +28,7 @@ DOTS_PER_INCH = 300
 MOST_DOTS = QtCore.QSize(7000, 7000)
 KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
 ALL = QtGui.QPageRanges()
+DRAWER = os.path.join(os.path.dirname(os.path.dirname(__file__)), "sheets.py")
 # Those whose sheets are not all drawn.
 under_way = set()
 
@@ -260,42 +262,43 @@ class Sheets(QtCore.QObject):
     """A PDF on its way to a printer. The engine's own way leaves no margins and cuts off the edges."""
 
     def __init__(self, pdf, device, later):
-        from qt import QtPdf  # Few ever print.
-
         super().__init__(QtCore.QCoreApplication.instance())
         under_way.add(self)
         self.device, self.later = device, later
-        self.given = pdf
-        self.data = QtCore.QBuffer(self)
-        self.pdf = QtPdf.QPdfDocument(self)
-        self.options = QtPdf.QPdfDocumentRenderOptions()
-        self.options.setRenderFlags(QtPdf.QPdfDocumentRenderOptions.RenderFlag.Annotations)
+        self.ranges = pdf.ranges
         self.painter = QtGui.QPainter()
         self.sheet = 0
         self.file = None
-        self.fields = QtCore.QProcess(self)
-        self.fields.stateChanged.connect(self.go_on)
-        self.fields.start(sys.executable, [form_fields.__file__])
-        bound_memory(self.fields.processId())
-        self.fields.write(pdf.data)
-        self.fields.closeWriteChannel()
+        # Of all pages, once they are known.
+        self.sizes = None
+        # Of the answer that has begun to come.
+        self.length = None
+        self.drawer = QtCore.QProcess(self)
+        self.drawer.readyReadStandardOutput.connect(self.hear)
+        self.drawer.stateChanged.connect(self.hear_end)
+        self.drawer.start(sys.executable, [DRAWER])
+        bound_memory(self.drawer.processId())
+        self.drawer.write(json.dumps([pdf.password, len(pdf.data)]).encode() + b"\n")
+        self.drawer.write(pdf.data)
 
-    def go_on(self, state):
-        """Once the file has its fields. Where nobody could draw them, it is printed as it is."""
-        if state != QtCore.QProcess.ProcessState.NotRunning:
-            return
-        drawn = self.fields.exitCode() == 0 and self.fields.readAllStandardOutput()
-        self.data.setData(drawn or self.given.data)
-        self.data.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
-        self.pdf.setPassword(self.given.password)
-        self.pdf.load(self.data)
-        self.order = order_of(self.pdf.pageCount(), self.given.ranges, self.device)
-        # The file has its margins already.
-        self.device.setFullPage(True)
-        if self.order and self.begin():
-            self.draw()
-        else:
+    def hear_end(self, state):
+        if state == QtCore.QProcess.ProcessState.NotRunning:
             self.end(False)
+
+    def hear(self):
+        if self.length is None and self.drawer.canReadLine():
+            self.length = int(bytes(self.drawer.readLine()))
+        if self.length is None or self.drawer.bytesAvailable() < self.length:
+            return
+        answer, self.length = bytes(self.drawer.read(self.length)), None
+        if self.sizes is None:
+            self.sizes = [QtCore.QSizeF(*size) for size in json.loads(answer)]
+            self.order = order_of(len(self.sizes), self.ranges, self.device)
+            # The file has its margins already.
+            self.device.setFullPage(True)
+            self.ask() if self.order and self.begin() else self.end(False)
+        else:
+            self.draw(QtGui.QImage.fromData(answer))
 
     def begin(self):
         self.turn(0)
@@ -308,7 +311,7 @@ class Sheets(QtCore.QObject):
         return self.painter.begin(self.device)
 
     def size_of(self, sheet):
-        return self.pdf.pagePointSize(self.order[sheet])
+        return self.sizes[self.order[sheet]]
 
     def turn(self, sheet):
         """A file may have wide pages among others, whatever way the paper lay when it was chosen."""
@@ -316,33 +319,40 @@ class Sheets(QtCore.QObject):
         is_wide = size.width() > size.height()
         self.device.setPageOrientation(Orientation.Landscape if is_wide else Orientation.Portrait)
 
-    def draw(self):
-        """One at a time: the windows go on meanwhile."""
-        sheet = self.sheet
-        if sheet > 0:
-            self.turn(sheet)
-            self.device.newPage()
+    def place(self):
+        """Of the sheet, in the middle of its paper."""
         paper = self.device.paperRect(QtPrintSupport.QPrinter.Unit.DevicePixel)
-        place = QtCore.QRectF(QtCore.QPointF(), self.size_of(sheet).scaled(paper.size(), KEEP_ASPECT))
+        size = self.size_of(self.sheet).scaled(paper.size(), KEEP_ASPECT)
+        place = QtCore.QRectF(QtCore.QPointF(), size)
         place.moveCenter(paper.center())
-        size = place.size().toSize()
+        return place
+
+    def ask(self):
+        """For one at a time: the windows go on meanwhile."""
+        size = self.place().size().toSize()
         size.scale(size.boundedTo(MOST_DOTS), KEEP_ASPECT)
-        picture = self.pdf.render(self.order[sheet], size, self.options)
-        # A printer would see the edges of what lies on no ground.
-        ground = QtGui.QImage(size, QtGui.QImage.Format.Format_RGB32)
-        ground.fill(QtCore.Qt.GlobalColor.white)
-        painter = QtGui.QPainter(ground)
-        painter.drawImage(0, 0, picture)
-        painter.end()
-        self.painter.drawImage(place, ground)
+        dots = (size.width(), size.height())
+        self.drawer.write(b"%d %d %d\n" % (self.order[self.sheet], *dots))
+
+    def draw(self, picture):
+        self.painter.drawImage(self.place(), picture)
         self.sheet += 1
         if self.sheet < len(self.order):
-            QtCore.QTimer.singleShot(0, self.draw)
+            self.turn(self.sheet)
+            self.device.newPage()
+            self.ask()
         else:
             self.end(self.painter.end())
 
     def end(self, is_drawn):
+        if self not in under_way:
+            return
         under_way.discard(self)
+        self.drawer.kill()
+        self.drawer.waitForFinished()
+        if self.painter.isActive():
+            self.device.abort()
+            self.painter.end()
         is_done = is_drawn if self.file is None else self.file.end(is_drawn)
         self.later.answer("printed" if is_done else "failed")
         self.deleteLater()
@@ -353,7 +363,4 @@ def finish():
     for sheets in tuple(under_way):
         while sheets in under_way:
             last_longer()
-            if sheets.painter.isActive():
-                sheets.draw()
-            else:
-                sheets.fields.waitForFinished(1000)
+            sheets.drawer.waitForReadyRead(1000)

@@ -1,0 +1,76 @@
+"""
+Draws the pages of a PDF file for a printer. A small file can be made so that this takes for ever, so it is
+done in a process of its own, which ends itself in time.
+
+It reads the password and the file, and answers how large the pages are. Then each line it reads is a page with
+the width and the height that it is to have in dots, and each answer is its picture.
+"""
+
+import faulthandler
+import json
+import subprocess
+import sys
+
+from files import form_fields
+from qt import QtCore, QtGui, QtPdf
+
+# For one sheet, of a map perhaps.
+MOST_SECONDS = 60
+MOST_SECONDS_FOR_FIELDS = 10
+# Packed, and in half the time that the smallest takes.
+QUICKLY = 80
+
+
+def main():
+    given = sys.stdin.buffer
+    password, length = json.loads(given.readline())
+    data = with_fields(given.read(length))
+    # Nothing of Python's own would interrupt it.
+    faulthandler.dump_traceback_later(MOST_SECONDS, exit=True)
+    file = QtCore.QBuffer()
+    file.setData(data)
+    file.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
+    pdf = QtPdf.QPdfDocument(None)
+    pdf.setPassword(password)
+    pdf.load(file)
+    sizes = [pdf.pagePointSize(page) for page in range(pdf.pageCount())]
+    answer(json.dumps([[size.width(), size.height()] for size in sizes]).encode())
+    for line in given:
+        faulthandler.dump_traceback_later(MOST_SECONDS, exit=True)
+        page, *size = map(int, line.split())
+        answer(picture_of(pdf, page, QtCore.QSize(*size)))
+
+
+def with_fields(data):
+    """As it is where nobody can find them in time."""
+    command = [sys.executable, form_fields.__file__]
+    try:
+        search = subprocess.run(
+            command, input=data, capture_output=True, timeout=MOST_SECONDS_FOR_FIELDS, check=True
+        )
+    except subprocess.SubprocessError:
+        return data
+    return search.stdout
+
+
+def picture_of(pdf, page, size):
+    options = QtPdf.QPdfDocumentRenderOptions()
+    options.setRenderFlags(QtPdf.QPdfDocumentRenderOptions.RenderFlag.Annotations)
+    # A printer would see the edges of what lies on no ground.
+    ground = QtGui.QImage(size, QtGui.QImage.Format.Format_RGB32)
+    ground.fill(QtCore.Qt.GlobalColor.white)
+    painter = QtGui.QPainter(ground)
+    painter.drawImage(0, 0, pdf.render(page, size, options))
+    painter.end()
+    written = QtCore.QBuffer()
+    ground.save(written, "PNG", QUICKLY)
+    return written.data().data()
+
+
+def answer(data):
+    faulthandler.cancel_dump_traceback_later()
+    sys.stdout.buffer.write(b"%d\n" % len(data) + data)
+    sys.stdout.buffer.flush()
+
+
+main()
