@@ -162,3 +162,16 @@ test('a person moves, resizes and closes the window by the frame that its page d
   await read(`document.querySelector('.title-bar .close').click()`);
   await expect.poll(() => asked).toEqual([['quit']]);
 });
+
+test('a card saves nothing on the computer', async () => {
+  const { window } = showWindow(applicationState({ access: locked }));
+  await expect.poll(() => window?.page.isLoading()).toBe(false);
+  const isRefused = new Promise(resolve =>
+    window?.page.session.on('download', event => resolve(event.defaultPrevented)),
+  );
+  await window?.page.run(`{
+    const href = URL.createObjectURL(new Blob(['secret']));
+    Object.assign(document.createElement('a'), { href, download: 'secret.txt' }).click();
+  }`);
+  expect(await isRefused).toBe(true);
+});

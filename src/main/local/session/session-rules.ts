@@ -81,7 +81,7 @@ interface ShellWindowSessionRules {
   readonly development: boolean;
 }
 
-/** The shell's own windows load their files and nothing else. */
+/** The shell's own windows load their files and nothing else, and save nothing. */
 export function applyShellWindowSessionRules(
   session: Session,
   { windowsDirectory, development }: ShellWindowSessionRules,
@@ -91,6 +91,7 @@ export function applyShellWindowSessionRules(
       isShellWindowFile(url, windowsDirectory) || (development && url.startsWith('devtools://')),
   );
   refuseEveryPermission(session);
+  session.on('download', event => event.preventDefault());
   session.setSpellingLanguages([]);
 }
 
