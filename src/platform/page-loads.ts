@@ -70,5 +70,7 @@ export function pageLoads() {
       running = null;
     },
     isLoading: () => running !== null || asked.length > 0,
+    /** The main side waits for one. */
+    areAsked: () => asked.length > 0,
   });
 }

@@ -37,8 +37,8 @@ export interface PageOptions {
 
 /** Where its main frame may be led by anybody but `load`: a link, a script, a server, the person. */
 export interface PageRule {
-  /** It may show the address itself. `own` is where `load` led it last. */
-  readonly shows: (url: string, own: string) => boolean;
+  /** It may show the address itself. */
+  readonly shows: (url: string) => boolean;
   /** Who opens any other address, and the windows that it wants; null: nobody, and nobody hears of them. */
   readonly elsewhere: string | null;
 }
@@ -103,8 +103,8 @@ export function openPage(
     audible: false,
     muted: false,
   };
+  /** Where `load` led it last. */
   let own = '';
-  let isLedByLoad = false;
   /** Where a redirect would have led the page, had its session's rules let it. */
   let barred: string | null = null;
   let keyRule: KeyRule | null = null;
@@ -275,10 +275,9 @@ export function openPage(
     page,
     events,
     say,
-    started({ url, load: number }: HostEvents['page.started']) {
+    started({ url, load }: HostEvents['page.started']) {
       state.crashed = false;
-      isLedByLoad = number !== null;
-      loads.started(number);
+      loads.started(load);
       events.tell('did-start-navigation', url);
     },
     loadEnded: loads.ended,
@@ -286,9 +285,8 @@ export function openPage(
       Object.assign(state, { url, canGoBack, canGoForward });
       events.tell(inPlace ? 'did-navigate-in-page' : 'did-navigate', url);
       // The engine asks nobody about an empty page.
-      const isAstray =
-        url.startsWith('about:') && !inPlace && !isLedByLoad && !rule.shows(url, own);
-      if (isAstray && own !== '' && !state.destroyed) load(own).catch(() => {});
+      const isAstray = url.startsWith('about:') && !inPlace && !loads.areAsked();
+      if (isAstray && own !== '' && !rule.shows(url)) load(own).catch(() => {});
     },
     finished(isError = false) {
       state.isError = isError;
@@ -339,7 +337,7 @@ export function openPage(
         events.tell('will-frame-navigate', event);
       }
       if (event.defaultPrevented) return false;
-      if (mainFrame && !rule.shows(url, own)) {
+      if (mainFrame && !rule.shows(url)) {
         const isRedirect = redirectedFrom !== null;
         if (rule.elsewhere !== null) events.tell('led-elsewhere', { url, byPerson, isRedirect });
         return false;

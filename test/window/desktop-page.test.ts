@@ -204,7 +204,8 @@ test('a note stays in the workspace without a question, and is there again', asy
   main().page.send('work-guard:check', 'quit', 'interactive');
   await expect.poll(() => answers).toEqual([['quit', true]]);
   // A new page has nothing of its own.
-  await run(`window.isOld = true; ${FORGET}; location.reload()`);
+  await run(`window.isOld = true; ${FORGET}`);
+  main().page.reload();
   const text = 'window.isOld || document.querySelector(".note textarea")?.value';
   await expect.poll(() => read(text)).toBe('Not yet');
 });

@@ -6,11 +6,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { DESK_FILE } from '../../programs/shared/desk.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
+import { linkedPdf, placeOfLink } from './linked-pdf.ts';
 import { FORGET, keyboardIn, outcomeOf } from './page-acts.ts';
 import { watchPoint } from './watched-point.ts';
 import { workspacePage } from './workspace-page.ts';
 
-const { workspace, main, press, xdotool } = await workspacePage(0, []);
+const { workspace, desktop, main, press, windowSizes, xdotool } = await workspacePage(0, []);
 const run = (script: string) => main().page.run(script);
 const read = (expression: string) => main().page.value(expression);
 const MANY = 10_000;
@@ -166,6 +167,33 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
   await expect.poll(atEnd, { interval: 500 }).toBe('#0000ff');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('colours.pdf');
+});
+
+test('a link in a PDF opens a tab or the mail program, and never leads the workspace away', async () => {
+  const links = ['chapter2.pdf', `${LOCAL_ORIGIN}/panel/notes`, `${LOCAL_ORIGIN}/desktop`];
+  // Microsoft's page would send the person on to any site.
+  const signIn = 'https://login.microsoftonline.com/authorize?redirect_uri=https://evil.example/';
+  const wanted = [...links, 'mailto:dana@example.com', signIn];
+  workspace.keep(MANY + 1, 'manual.pdf', await linkedPdf(...wanted));
+  await reachLast('manual.pdf');
+  xdotool('key', 'Return');
+  await run('window.stays = true');
+  const follow = async (at: number) =>
+    xdotool('mousemove', ...(await placeOfLink(main(), at)), 'click', 1);
+  for (const at of links.keys()) await follow(at);
+
+  const windows = () => windowSizes().length;
+  await follow(links.length);
+  await expect.poll(windows).toBe(2);
+  xdotool('key', 'Escape');
+  await expect.poll(windows).toBe(1);
+
+  await follow(links.length + 1);
+  const tabs = () => desktop.pages.all().slice(1);
+  await expect.poll(() => tabs().map(page => page.title())).toEqual(['/authorize']);
+  expect([windows(), await read('window.stays')]).toEqual([1, true]);
+  await press('nav [title=Files]');
+  await press('.file-viewer .tools button');
 });
 
 test('a PDF has the whole room, and fits it anew in a narrower window', async () => {

@@ -8,6 +8,8 @@ import { setupPresentationHandlers } from '../../src/main/page-windows/presentat
 import { registerWindowControlsIpc } from '../../src/main/page-windows/window-controls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { linkedPdf, placeOfLink } from './linked-pdf.ts';
 import { keyboardIn } from './page-acts.ts';
 import { idOf } from './played-workspace.ts';
 import { workspacePage } from './workspace-page.ts';
@@ -250,4 +252,21 @@ test('a note fills a display, and leaves it by a key', async () => {
   expect(ends).toBe(0);
   await panel()?.page.run(pressEscape);
   await expect.poll(panel).toBeUndefined();
+});
+
+test('a link in a PDF leads the person from a window of its own to a tab of the workspace', async () => {
+  const links = ['chapter2.pdf', `${LOCAL_ORIGIN}/panel/notes`, site.url('/linked')];
+  workspace.keep(10, 'manual.pdf', await linkedPdf(...links));
+  await press('nav [title=Files]');
+  await press('.files .elsewhere button');
+  await press('.files .elsewhere .entries button');
+  await expect.poll(() => panel()?.page.isLoading()).toBe(false);
+  const own = panel() as Window;
+  // It shows what was open there last.
+  await press('.file-viewer .tools button', own.page);
+  await press('.kept-files li:last-child .buttons button', own.page);
+  for (const at of links.keys()) xdotool('mousemove', ...(await placeOfLink(own, at)), 'click', 1);
+  await expect.poll(() => desktop.pages.all().map(page => page.title())).toContain('/linked');
+  await expect.poll(main().isFocused).toBe(true);
+  expect(own.isDestroyed()).toBe(false);
 });

@@ -9,7 +9,9 @@ import { createManagedSessionSecurity } from '../../src/main/browser-views/manag
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
 import { TYPED_STORE } from '../../src/main/browser-views/typed-pages.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
+import { composeNavigation } from '../../src/main/local/start-up/compose-navigation.ts';
 import type { WorkspacePage } from '../../src/main/main-window/workspace-page.ts';
+import { createExternalAddressQuestion } from '../../src/main/outside-links/external-address-question.ts';
 import { createPageDesktop } from '../../src/main/page-gate/doors/page-desktop.ts';
 import { PAGE_KINDS } from '../../src/main/page-gate/page-kinds.ts';
 import type { PageModuleGround, PageModuleMaker } from '../../src/main/page-gate/page-modules.ts';
@@ -107,11 +109,15 @@ export async function realViews({
       log: () => {},
     });
     const { fence, siteFilter } = fenceOn(desktop, site.admitsPeer);
+    const editorProtection = createEditorProtection(pageDesktop);
+    shown.editorProtection = editorProtection;
+    const ports = { desktop: pageDesktop, gate, editorProtection };
+    const externalAddress = createExternalAddressQuestion({ ...ports, language: () => 'en' });
+    const { guardNavigation } = composeNavigation({ ...ports, externalAddress });
+    pageDesktop.made.onPageWindow(window => guardNavigation(window, { getMainWindow: main }));
     const page = { rule: PAGE_KINDS.workspace };
     shown.main = pageDesktop.windows.create({ width: 800, height: 600, page });
     await main().page.load(`${LOCAL_ORIGIN}/`);
-    const editorProtection = createEditorProtection(pageDesktop);
-    shown.editorProtection = editorProtection;
     const workspacePage: WorkspacePage = {
       getMainWindow: main,
       isMainWindowReady: () => true,

@@ -21,8 +21,6 @@ export function hearProgram(program: PageBridge, desk: Desk, tabs: Tabs): void {
   }
 
   program.onOpenContent(({ url, container, partition }) => {
-    // It was dropped where nobody takes it, and the engine would have shown it.
-    if (url.startsWith('file:')) return;
     if (container === 'panel') showRoom(new URL(url).pathname);
     else tabs.open({ address: url, partition });
   });

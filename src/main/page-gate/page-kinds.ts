@@ -22,11 +22,12 @@ export interface PageKind extends PageRule {
 }
 
 const nowhere = () => false;
-const itself = (url: string, own: string) =>
-  [own, SIGNED_OUT_PAGE].some(place => withoutMark(url) === withoutMark(place));
-const withoutMark = (url: string) => url.split('#', 1)[0];
-
-const OWN = { session: LOCAL_PAGE_PARTITION, shows: itself, elsewhere: 'workspace' } as const;
+/** Not its own address: a link in a file would load the page anew, and break off what goes on there. */
+const OWN = {
+  session: LOCAL_PAGE_PARTITION,
+  shows: (url: string) => url === SIGNED_OUT_PAGE,
+  elsewhere: 'workspace',
+} as const;
 const EMPTY = { shows: nowhere, elsewhere: null } as const;
 
 /**

@@ -118,7 +118,8 @@ it('opens nothing but pages of the workspace, and lets none lead elsewhere', asy
     host.question('page.navigate', {
       ...{ page: window.page.id, url, mainFrame: true, redirectedFrom: null },
     });
-  expect([leads('https://a.example/'), leads(window.page.url())]).toEqual([false, true]);
+  const ways = ['https://a.example/', window.page.url(), `${LOCAL_ORIGIN}/sign-in`];
+  expect(ways.map(leads)).toEqual([false, false, true]);
 });
 
 it('a ninth panel takes the place of the oldest one that holds no work', async () => {

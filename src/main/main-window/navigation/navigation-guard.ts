@@ -2,13 +2,15 @@ import type { Page } from '../../../platform/pages.ts';
 import type { Sessions, StoredCookie } from '../../../platform/sessions.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
-import { shell } from '../../../shared/contracts/page-bridge/shell-families.ts';
+import { type OpenContent, shell } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import { isOfficeProtocolUri } from '../../outside-links/office-address.ts';
 import { externalAddressKind } from '../../outside-links/outside-address.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import { startsInteractiveSignIn } from '../../sign-in-window/sign-in-addresses.ts';
 import type { SignInWindows } from '../../sign-in-window/sign-in-window.ts';
-import { isLocalPageUrl, WORKSPACE_PAGE } from '../../utils/local-page.ts';
+import { isLocalPageUrl, SIGNED_OUT_PAGE, WORKSPACE_PAGE } from '../../utils/local-page.ts';
+import { showAndFocus } from '../../utils/show-and-focus.ts';
+import { parseWebUrl } from '../../web-safety/addresses.ts';
 import { MICROSOFT_PARTITION } from '../../web-safety/browser-partitions.ts';
 import { matchesDomainList } from '../../web-safety/domain-list.ts';
 import { MICROSOFT_COOKIE_DOMAINS } from '../../web-safety/service-hosts.ts';
@@ -39,34 +41,47 @@ export function createNavigationGuard({
   const syncMicrosoftCookies = microsoftCookieSync(sessions);
   return (window: Window, { getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>): void => {
     const { page } = window;
-    const isBlocked = () => editorProtection.blockManagedEditorHostReload(window);
+    const isBlocked = editorProtection.blockManagedEditorHostReload;
 
     function openElsewhere(url: string) {
       if (isOfficeProtocolUri(url)) officeLauncher.launchOfficeUriFireAndForget(url);
       else if (externalAddressKind(url) !== null) openMailOrPhone(page, url);
-      else tellPageNow({ getMainWindow }, shell.onOpenContent, contentFor(url));
+      else if (parseWebUrl(url) !== null) showInWorkspace(contentFor(url));
     }
 
+    function showInWorkspace(content: OpenContent) {
+      tellPageNow({ getMainWindow }, shell.onOpenContent, content);
+      const main = getMainWindow();
+      // An address of the workspace's own may name nothing that it shows.
+      if (main !== null && main !== window && content.container !== 'panel') showAndFocus(main);
+    }
+
+    /** Above the workspace's own window, whichever asked: that goes on once the person has signed in. */
     function beginSignIn(startUrl: string) {
-      if (!isBlocked())
-        signInWindows.openSignInWindow({ parent: window, startUrl, onFinish: continueAfterSignIn });
+      const parent = getMainWindow();
+      if (parent === null || isBlocked(parent)) return;
+      const onFinish = () => getMainWindow() === parent && goOn(parent);
+      signInWindows.openSignInWindow({ parent, startUrl, onFinish });
     }
 
     /** Whatever the sign-in came back with: the pages on its way may be anybody's. */
-    function continueAfterSignIn() {
-      if (getMainWindow() !== window) return;
+    function goOn(main: Window) {
       void syncMicrosoftCookies({ afterSignIn: true });
-      if (isBlocked()) return;
-      page.load(WORKSPACE_PAGE).catch(() => {});
-      if (window.isVisible()) window.focus();
+      if (isBlocked(main)) return;
+      main.page.load(WORKSPACE_PAGE).catch(() => {});
+      if (main.isVisible()) main.focus();
     }
 
     page.on('will-navigate', event => {
-      if (isLocalPageUrl(event.url) && isBlocked()) event.preventDefault();
+      if (event.url === SIGNED_OUT_PAGE && isBlocked(window)) event.preventDefault();
     });
     page.on('led-elsewhere', ({ url }) => {
       if (startsInteractiveSignIn(url, LOCAL_ORIGIN)) beginSignIn(url);
-      else openElsewhere(url);
+      else if (externalAddressKind(url) === null) openElsewhere(url);
+    });
+    // The engine asks nobody about a mail address in a PDF file. Like any other, it is said not to have loaded.
+    page.on('did-fail-load', ({ url }) => {
+      if (externalAddressKind(url) !== null) openElsewhere(url);
     });
     page.on('will-redirect', event => {
       const { url, isMainFrame } = event;

@@ -48,7 +48,11 @@ async function guarded() {
     host.question('page.navigate', { page: page.id, url, mainFrame, redirectedFrom });
   return {
     ...{ desktop, host, window, page, signIns },
-    link: (url: string) => ask(url, true, null),
+    link(url: string) {
+      const mayGo = ask(url, true, null);
+      if (!mayGo) host.fire('page.failed', { page: page.id, code: -3, url });
+      return mayGo;
+    },
     frame: (url: string) => ask(url, false, null),
     redirect: (url: string, mainFrame = true) => ask(url, mainFrame, 'https://a.test/'),
     wanted: (url: string) => host.question('page.window', { page: page.id, url }),
@@ -73,7 +77,7 @@ async function guarded() {
 const OFFICE = `ms-word:ofe|u|${TENANT}/a.docx`;
 
 it.each([
-  ['link', `${LOCAL_ORIGIN}/desktop#part`, true, []],
+  ['link', `${LOCAL_ORIGIN}/desktop`, false, ['panel']],
   ['link', `${LOCAL_ORIGIN}/sign-in`, true, []],
   ['link', `${LOCAL_ORIGIN}/panel/notes`, false, ['panel']],
   ['link', `${LOCAL_ORIGIN}/api/auth/login?silent=1`, false, ['panel']],
@@ -82,6 +86,8 @@ it.each([
   ['link', 'https://news.example/', false, ['browser-panel']],
   ['link', 'mailto:dana@news.example', false, ['mail']],
   ['link', OFFICE, false, ['office']],
+  ['link', 'file:///home/dana/dropped.txt', false, []],
+  ['link', 'about:blank', false, []],
   ['frame', 'https://news.example/', true, []],
   ['frame', OFFICE, false, ['office']],
   ['redirect', `${LOCAL_ORIGIN}/sign-in`, true, []],
