@@ -88,6 +88,27 @@ test('a site gets a folder once the person has marked it, and not by Enter alone
   await expect.poll(() => view.value('wanted.files[0]?.name')).toBe('a.txt');
 });
 
+test('who clicks a field for files twice keeps the file that they choose then', async () => {
+  writeFileSync(join(await lastFolder(), 'a.txt'), '');
+  site.serve('/twice', '<input type="file" style="position: fixed; inset: 0">');
+  const view = await open('twice', site.url('/twice'));
+  await touched(150, 150, view);
+  const choosing = () => dialog('Open');
+  await expect.poll(choosing).not.toBe('');
+  xdotool('key', 'Escape');
+  await expect.poll(choosing).toBe('');
+  await wait(systemClock, 1000);
+  xdotool('click', '--repeat', 2, '--delay', 120, 1);
+  await expect.poll(choosing).not.toBe('');
+  // The second click may have given the keyboard back to the page's window.
+  const inDialog = (...words: readonly string[]) =>
+    xdotool('sleep', 0.6, 'windowfocus', '--sync', choosing(), ...words);
+  inDialog('type', 'a.txt');
+  await expect.poll(() => choosing() === '' || void inDialog('key', 'Return')).toBe(true);
+  await wait(systemClock, 1000);
+  expect(await view.value('document.querySelector("input").files[0]?.name')).toBe('a.txt');
+});
+
 test('a field for files has no names searched by a pattern of the page', async () => {
   const folder = await lastFolder();
   for (let name = 0; name < 50; name += 1) {
@@ -135,16 +156,21 @@ test.each([
 });
 
 test('what is pressed as soon as a question is there answers nothing', async () => {
-  let isQuick = false;
-  while (!isQuick) {
-    const from = performance.now();
+  let isSoon = false;
+  while (!isSoon) {
     const asked = desktop.dialogs.showMessageBox(QUESTION);
-    await expect.poll(() => dialog('Asked'), { interval: 10 }).not.toBe('');
+    let unseenAt = performance.now();
+    const look = () => {
+      const seen = dialog('Asked');
+      if (seen === '') unseenAt = performance.now();
+      return seen;
+    };
+    await expect.poll(look, { interval: 1 }).not.toBe('');
     xdotool('key', 'Return', 'alt+y', 'space');
-    // Later it would have counted.
-    isQuick = performance.now() - from < 450;
+    // On a busy computer it may come so late that it counts.
+    isSoon = performance.now() - unseenAt < 350;
     xdotool('sleep', 0.3, 'key', 'Escape');
     const { response } = await asked;
-    if (isQuick) expect(response).toBe(QUESTION.cancelId);
+    if (isSoon) expect(response).toBe(QUESTION.cancelId);
   }
 });

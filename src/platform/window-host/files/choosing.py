@@ -40,6 +40,7 @@ def choose_files(view, mode, kinds):
         return []
     dialog = SiteDialog(FILES[mode])
     view.adopt(dialog)
+    keep_unread_from(dialog, view)
     patterns = patterns_of(kinds[:MOST_KINDS])
     if patterns:
         everything = QtCore.QCoreApplication.translate("QFileDialog", "All Files (*)")
@@ -65,7 +66,6 @@ class SiteDialog(FileDialog):
     def __init__(self, mode):
         super().__init__(is_ours=True)
         self.setFileMode(mode)
-        keep_unread_from(self)
         self.choose = self.findChild(Buttons).button(Buttons.StandardButton.Open)
         # A site gets a folder only once the person has marked it or gone into it: then Qt enables it.
         self.choose.setEnabled(mode != Dialog.FileMode.Directory)
