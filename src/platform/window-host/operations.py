@@ -56,9 +56,9 @@ def end():
         destroy_page(page)
     # Also those that still wait to be replaced: Python would take their parts away before them.
     delete_all()
+    printing.finish()  # Before what may take so long that this process is ended.
     are_closed = session.close_all()
     presence.end()
-    printing.finish()
     if not are_closed:
         end_at_once()
 
