@@ -28,7 +28,9 @@ async function pageWith(kind: Kind, { y = 250, height = 100, top = 40, direction
       const field = document.querySelector('#field');
     </script>`,
   );
-  return open('page', site.url('/field'), { bounds: { x: LEFT, y, width: 300, height } });
+  // What was loaded from the same address before would come back.
+  const url = site.url(`/field?${kind}-${top}-${direction}`);
+  return open('page', url, { bounds: { x: LEFT, y, width: 300, height } });
 }
 
 /** By the keyboard: it may open where the pointer is. */
@@ -94,6 +96,29 @@ test.each(KINDS)('a click beside what a %s has open lands where it was made', as
   xdotool('type', 'mine');
   const typed = () => main().page.value(`document.querySelector('input').value`);
   await expect.poll(typed).toBe('mine');
+});
+
+test('a click on a field closes its list, and one on another opens that one', async () => {
+  const page = await pageWith('select', { height: 300, top: 10 });
+  await page.run(`field.length = 3;
+    const other = field.cloneNode(true);
+    other.id = 'other';
+    other.style = 'position: fixed; left: 0; top: 200px; width: 300px';
+    document.body.append(other)`);
+  const open = () =>
+    windowSizes().length === 2 ? page.value('document.activeElement.id') : 'none';
+  await opened(page);
+  for (const [y, field] of [
+    [20, 'none'],
+    [20, 'field'],
+    [210, 'other'],
+    [210, 'none'],
+  ] as const) {
+    pointTo(LEFT + 250, 250 + y, 'click', 1);
+    // It stays so. A click that came sooner would be the second half of a double one.
+    await wait(systemClock, 1500);
+    await expect.poll(open).toBe(field);
+  }
 });
 
 test('of a list that is larger than its page each row can be chosen, and none by the click that opens it', async () => {

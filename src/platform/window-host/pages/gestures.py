@@ -45,11 +45,10 @@ def click_again(place):
     part = QtWidgets.QApplication.widgetAt(place)
     if part is None:
         return
-    window = part.window().windowHandle()
-    at = QtCore.QPointF(window.mapFromGlobal(place)), QtCore.QPointF(place)
+    if part.focusPolicy() & QtCore.Qt.FocusPolicy.ClickFocus:
+        part.setFocus(QtCore.Qt.FocusReason.MouseFocusReason)
+    at = part.mapFromGlobal(place).toPointF(), place.toPointF()
     left, none = QtCore.Qt.MouseButton.LeftButton, QtCore.Qt.MouseButton.NoButton
     for kind, held in ((Type.MouseButtonPress, left), (Type.MouseButtonRelease, none)):
-        # By its window: that gives the keyboard too.
-        QtCore.QCoreApplication.sendEvent(
-            window, QtGui.QMouseEvent(kind, *at, left, held, NO_KEYS)
-        )
+        event = QtGui.QMouseEvent(kind, *at, left, held, NO_KEYS)
+        QtCore.QCoreApplication.sendEvent(part, event)

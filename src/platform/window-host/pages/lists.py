@@ -64,9 +64,11 @@ class PageLists(QtCore.QObject):
         if (self._room(opened) & opened.geometry()).contains(place):
             return False
         if kind in PRESSES:
-            soon(opened.close)  # Within this step Qt would go on with what is deleted.
-            if event.button() == QtCore.Qt.MouseButton.LeftButton:
-                QtCore.QTimer.singleShot(0, lambda: click_again(place))
+            is_own = self.view.isAncestorOf(QtWidgets.QApplication.widgetAt(place))
+            # The engine closes it by a press in its page, so that a field does not open it anew.
+            if not is_own or is_scrolled(opened):
+                soon(opened.close)  # Within this step Qt would go on with what is deleted.
+            QtCore.QTimer.singleShot(0, lambda: click_again(place))
         return True
 
     def _room(self, opened):
@@ -84,8 +86,8 @@ class PageLists(QtCore.QObject):
     def _place(self, opened):
         room, wanted = self._room(opened), opened.geometry()
         wanted.setSize(wanted.size().boundedTo(self.view.screen().size()))
-        is_scrolled = isinstance(opened, QtWidgets.QFrame) and not is_tip(opened)
-        placed = self._beside_field(wanted, room) if is_scrolled else place_whole(wanted, room)
+        place = self._beside_field if is_scrolled(opened) else place_whole
+        placed = place(wanted, room)
         if placed != opened.geometry():
             opened.setGeometry(placed)
         hole = QtGui.QRegion(room.translated(-placed.topLeft()))
@@ -104,6 +106,11 @@ class PageLists(QtCore.QObject):
 
 def is_tip(opened):
     return opened.windowType() == QtCore.Qt.WindowType.ToolTip
+
+
+def is_scrolled(opened):
+    """As suggestions are: Qt draws them, and nothing else but tips."""
+    return isinstance(opened, QtWidgets.QFrame) and not is_tip(opened)
 
 
 def place_whole(wanted, room):
