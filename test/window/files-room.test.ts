@@ -188,7 +188,10 @@ test('a link in a PDF opens a tab or the mail program, and never leads the works
   xdotool('key', 'Escape');
   await expect.poll(windows).toBe(1);
 
+  // Who wants a window of its own for it has a tab too.
+  xdotool('keydown', 'shift');
   await follow(links.length + 1);
+  xdotool('keyup', 'shift');
   const tabs = () => desktop.pages.all().slice(1);
   await expect.poll(() => tabs().map(page => page.title())).toEqual(['/authorize']);
   expect([windows(), await read('window.stays')]).toEqual([1, true]);

@@ -20,6 +20,12 @@ customElements.whenDefined('pdf-viewer').then(() => {
   document
     .querySelector('pdf-viewer')
     .shadowRoot.addEventListener('password-submitted', hear, true);
+  // A window that a link wants, as with Shift, would end the engine and all windows with it, and a tab never
+  // come. Led like any other, the page around the file opens it.
+  const { navigate } = PdfNavigator.prototype;
+  PdfNavigator.prototype.navigate = function (address) {
+    return navigate.call(this, address, WindowOpenDisposition.CURRENT_TAB);
+  };
 });
 
 // Its strip of small pages, which the person opens by the viewer's first button, takes half of a small window.
