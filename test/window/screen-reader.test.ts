@@ -11,7 +11,7 @@ import { realDesktop } from './real-desktop.ts';
 let said = '';
 let address = '';
 let endBus = () => {};
-const { desktop } = realDesktop(async ({ channels }) => {
+const { desktop, xdotool } = realDesktop(async ({ channels }) => {
   channels.handle(WINDOW_VIEW_CHANNEL, () => exampleViews('en').locked);
   const bus = await startBus('screen-reader.py', lines => {
     said += lines;
@@ -47,6 +47,30 @@ test('a screen reader is told of a field of an outside page, and not of its care
   await keyboardIn(window);
   await window.page.run(`document.querySelector('input').focus()`);
   await expect.poll(() => said.split('\n').find(name => name.endsWith('Street'))).toBe('Street');
+  window.destroy();
+});
+
+test('what is hidden is told to no screen reader, and takes no press that a program sends it', async () => {
+  await expect.poll(() => said).toMatch(/^program /m);
+  const window = desktop.windows.create({ width: 600, height: 500, title: 'Covered', show: false });
+  await window.page.load('data:text/html,<title>0</title><body onmousedown="document.title++">');
+  const press = () => {
+    const place = ['mousemove', '--window', '%1', 50, 50, 'click', '--window', '%1', 1];
+    xdotool('search', '--name', '^Covered$', ...place);
+  };
+  press();
+  const told = toldWindows();
+  window.show();
+  await expect.poll(toldWindows).toBe(told + 1);
+  press();
+  await expect.poll(window.page.title).toBe('1');
+  window.hide();
+  await expect.poll(toldWindows).toBe(told);
+  press();
+  expect(await window.page.value('document.title')).toBe('1');
+  window.show();
+  press();
+  await expect.poll(window.page.title).toBe('2');
   window.destroy();
 });
 

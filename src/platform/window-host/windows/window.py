@@ -102,6 +102,7 @@ class Window(QtWidgets.QWidget):
             handle.setWindowStates(self.windowState())
             if self.hidden_from_capture:
                 hide_from_capture(self, True)
+            self.keep_unseen_apart()
         return super().event(event)
 
     def changeEvent(self, event):
@@ -183,13 +184,24 @@ class Window(QtWidgets.QWidget):
             return
         for dialog in self.findChildren(PrintDialog):
             dialog.reject()
-        if sys.platform == "linux":
-            # Qt tells screen readers of every window but popups, also of one that a lock has covered.
-            self.windowHandle().setFlags(Hint.Popup)
+        self.keep_unseen_apart()
 
     def showEvent(self, event):
-        if sys.platform == "linux" and not event.spontaneous():
+        if is_on_screen(self) and not event.spontaneous():
+            self.windowHandle().removeEventFilter(self)
             self.windowHandle().setFlags(self.windowFlags())
+
+    def keep_unseen_apart(self):
+        """What a lock has covered goes on: other programs could read it, and write into it."""
+        if not is_on_screen(self):
+            self.windowHandle().installEventFilter(self)
+            if sys.platform == "linux":
+                # Qt tells screen readers of every window but these.
+                self.windowHandle().setFlags(Hint.Popup)
+
+    def eventFilter(self, _handle, event):
+        """No hand has pressed or typed what comes to a window that is not seen."""
+        return isinstance(event, (QtGui.QInputEvent, QtGui.QDropEvent))
 
     def keyPressEvent(self, event):
         """The engine hands on what a page does nothing with."""
@@ -351,6 +363,7 @@ def change_flags(window, flags):
     """Without taking the window away for a moment, as Qt's widgets would."""
     window.overrideWindowFlags(flags)
     window.windowHandle().setFlags(flags)
+    window.keep_unseen_apart()
 
 
 def hide_from_capture(window, hidden):
