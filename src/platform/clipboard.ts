@@ -15,5 +15,7 @@ export function createClipboard(host: Host) {
     /** Replaces all. */
     write,
     clear: () => write([]),
+    /** On Linux the mouse's wheel pastes anywhere what was marked last. */
+    forgetMarked: () => host.tell('clipboard.forget-marked', {}),
   });
 }

@@ -99,8 +99,10 @@ export function createLocalDesktopShell(options: DesktopShellOptions) {
       mainWindow.setCallAttention(false);
     },
     releasePageKeepAwake: power.releaseKeepAwake,
-    clearOwnClipboard: () =>
-      void guardedAsync(log, 'local-shell clipboard', () => clearOwnClipboardWrite(desktop, gate)),
+    clearOwnClipboard() {
+      desktop.clipboard.forgetMarked();
+      void guardedAsync(log, 'local-shell clipboard', () => clearOwnClipboardWrite(desktop, gate));
+    },
   };
   const teardown = pageTeardown({
     ...ground,

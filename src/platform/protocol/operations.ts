@@ -323,6 +323,8 @@ export interface Operations {
   'clipboard.read'(args: Record<string, never>): readonly ClipboardText[];
   /** Replaces all; none empties it. */
   'clipboard.write'(args: { items: readonly ClipboardText[] }): Done;
+  /** What was marked in a window of the program, which the mouse's wheel pastes on Linux. */
+  'clipboard.forget-marked'(args: Record<string, never>): Done;
 
   /** Keeps the computer, or its display too, from going to sleep; null lets it. */
   'presence.keep-awake'(args: { what: 'computer' | 'display' | null }): Done;

@@ -339,6 +339,7 @@ it('covers a recording, and brings the card forward in place of the workspace', 
   port.reload();
   expect(shell.idleLock.lockCovers('request', 0, 900)).toBe(true);
   expect([workspace.isVisible(), covers.length]).toEqual([false, 1]);
+  expect(rig.host.asked('clipboard.forget-marked')).toHaveLength(1);
   port.show();
   port.reload();
   await rig.settle();

@@ -12,6 +12,7 @@ HALF_CHARACTER = re.compile("[\ud800-\udfff]")
 MARKED = QtGui.QClipboard.Mode.Selection
 
 
+@operation("clipboard.forget-marked")
 def forget_marked():
     """On Linux the mouse's wheel pastes it anywhere, also what was marked in a window that is gone."""
     clipboard = QtGui.QGuiApplication.clipboard()
