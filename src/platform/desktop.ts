@@ -62,11 +62,7 @@ export function createDesktop({
     folder: () => application.folder('sessionData'),
     now: clock.now,
   });
-  const pages = createPages({
-    host,
-    sessions,
-    openOutside: url => void outside.openAddress(url).catch(() => {}),
-  });
+  const pages = createPages({ host, sessions });
   const windows: WindowKeeper = createWindows({ host, pages, onLastClosed: allWindowsClosed });
   const menus = createMenus(host);
   const dialogs = createDialogs(host);

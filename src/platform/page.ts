@@ -61,8 +61,6 @@ export type Page = ReturnType<typeof openPage>['page'];
 export interface PagePorts {
   readonly host: Host;
   readonly sessions: SessionKeeper;
-  /** Hands an address to the program that the computer has for it. */
-  readonly openOutside: (url: string) => void;
 }
 
 /** Addresses that pages can show; any other belongs to another program, and the engine says nothing of it. */
@@ -86,7 +84,7 @@ export function openPage(
     background = '#FFFFFF',
     mediaNeedsGesture = false,
   }: PageOptions,
-  { host, sessions, openOutside }: PagePorts,
+  { host, sessions }: PagePorts,
 ) {
   const owner = session ?? sessions.sessions.default;
   const events = emitter<PageEvents>();
@@ -342,9 +340,7 @@ export function openPage(
         if (rule.elsewhere !== null) events.tell('led-elsewhere', { url, byPerson, isRedirect });
         return false;
       }
-      if (isShown) return true;
-      void askOutside(url, mainFrame);
-      return false;
+      return isShown;
     },
     wantsWindow(wanted: WantedWindow) {
       if (rule.elsewhere !== null) events.tell('wanted-window', wanted);
@@ -356,13 +352,6 @@ export function openPage(
       events.tell('destroyed');
     },
   });
-
-  /** A frame inside the page does not speak in the page's name. */
-  async function askOutside(externalUrl: string, mainFrame: boolean) {
-    const requestingUrl = mainFrame ? state.url : '';
-    const asked = { page, permission: 'openExternal', requestingUrl, mediaTypes: [] };
-    if (await sessions.permits({ ...asked, externalUrl })) openOutside(externalUrl);
-  }
 }
 
 type PageOperation = {

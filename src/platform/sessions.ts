@@ -91,13 +91,11 @@ export type PeerJudge = (address: string) => boolean;
 
 export interface PermissionRequest {
   readonly page: Page;
-  /** Such as `media`, `display-capture`, `clipboard-read`, `openExternal`. */
+  /** Such as `media`, `display-capture`, `clipboard-read`. */
   readonly permission: string;
   readonly requestingUrl: string;
   /** For `media`. */
   readonly mediaTypes: readonly ('audio' | 'video')[];
-  /** For `openExternal`: the address that another program would open. */
-  readonly externalUrl?: string;
   /** The person did something in the page a moment ago. */
   readonly byPerson?: boolean | undefined;
 }

@@ -71,27 +71,10 @@ test('a listener keeps a page where it is, and later listeners know', async () =
   expect(go(true, 'https://a.test/')).toBe(false);
 });
 
-test('an address of another program is opened there only when the session permits it', async () => {
+test.each([true, false])('an address of another program is loaded nowhere', async mainFrame => {
   const { host, page } = await onePage();
-  const go = () =>
-    host.question('page.navigate', {
-      page: page.id,
-      url: 'mailto:a@b.test',
-      mainFrame: true,
-      redirectedFrom: null,
-    });
-  expect(go()).toBe(false);
-  await settled();
-  expect(host.asked('outside.open')).toEqual([]);
-  const asked: unknown[] = [];
-  page.session.setPermissionHandler(({ permission, externalUrl }) => {
-    asked.push(permission, externalUrl);
-    return true;
-  });
-  expect(go()).toBe(false);
-  await settled();
-  expect(asked).toEqual(['openExternal', 'mailto:a@b.test']);
-  expect(host.asked('outside.open')).toEqual([{ url: 'mailto:a@b.test' }]);
+  const asked = { page: page.id, url: 'mailto:a@b.test', mainFrame, redirectedFrom: null };
+  expect(host.question('page.navigate', asked)).toBe(false);
 });
 
 test('a page that asks to stay stays, unless a listener overrules it', async () => {

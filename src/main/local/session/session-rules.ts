@@ -1,6 +1,5 @@
 import { isAbsolute, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { Page } from '../../../platform/pages.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely, succeeds } from '../../../shared/guarded.ts';
@@ -25,23 +24,16 @@ interface PageSessionRules {
   readonly offlinePage?: string | undefined;
   /** Without it the session checks no spelling. */
   readonly configureSpellCheck?: ((session: Session) => void) | undefined;
-  /** Asks the person about a mail or phone address; only "open" opens it. */
-  readonly askExternalAddress?: ((page: Page, url: string) => Promise<string>) | undefined;
 }
 
 export function applyLocalPageSessionRules(session: Session, rules: PageSessionRules): void {
-  const { configureSpellCheck, askExternalAddress } = rules;
+  const { configureSpellCheck } = rules;
   session.setRequestFilter(({ url }) => localPageRequestAllowed(url, rules));
-  session.setPermissionHandler(async ({ page, permission, requestingUrl, externalUrl }) => {
-    if (parseUrl(requestingUrl)?.origin !== LOCAL_ORIGIN) return false;
-    if (permission !== 'openExternal') return LOCAL_PAGE_PERMISSIONS.includes(permission);
-    if (externalUrl === undefined || !isMailOrPhoneAddress(externalUrl)) return false;
-    try {
-      return (await askExternalAddress?.(page, externalUrl)) === 'open';
-    } catch {
-      return false;
-    }
-  });
+  session.setPermissionHandler(
+    ({ permission, requestingUrl }) =>
+      parseUrl(requestingUrl)?.origin === LOCAL_ORIGIN &&
+      LOCAL_PAGE_PERMISSIONS.includes(permission),
+  );
   if (configureSpellCheck === undefined) session.setSpellingLanguages([]);
   else configureSpellCheck(session);
 }
@@ -117,8 +109,4 @@ export function refuseEveryPermission(session: Session): void {
 /** No proxy of the computer may see the private host; false when the setting failed. */
 export function useNoProxy(session: Session): Promise<boolean> {
   return succeeds(session.setProxy('direct'));
-}
-
-function isMailOrPhoneAddress(url: string): boolean {
-  return /^(?:mailto|tel):/i.test(url);
 }

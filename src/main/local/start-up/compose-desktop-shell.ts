@@ -72,7 +72,6 @@ export function composeDesktopShell(
     development: config.development,
     offlinePage: offlinePageFile(app.resources),
     configureSpellCheck: session => configureLocalSpellCheck(session, app.platform),
-    askExternalAddress: externalAddress.ask,
   });
 
   const sessionEnd = installOsSessionEndHandler(pageDesktop, systemClock);

@@ -68,36 +68,14 @@ const page = Object.freeze({}) as Page;
 
 test('grants its few permissions to the private origin alone', async () => {
   const { session, installed } = memorySession();
-  const asked: string[] = [];
-  const answers = ['open', 'stay'];
-  applyLocalPageSessionRules(session, {
-    development: false,
-    async askExternalAddress(_, url) {
-      asked.push(url);
-      return answers.shift() ?? Promise.reject(new Error('no window'));
-    },
-  });
-  const grants = async (permission: string, requestingUrl: string, externalUrl?: string) =>
-    installed.permissions?.({
-      page,
-      permission,
-      requestingUrl,
-      mediaTypes: [],
-      ...(externalUrl && { externalUrl }),
-    });
+  applyLocalPageSessionRules(session, { development: false });
+  const grants = async (permission: string, requestingUrl: string) =>
+    installed.permissions?.({ page, permission, requestingUrl, mediaTypes: [] });
 
   expect(await grants('media', `${LOCAL_ORIGIN}/desktop`)).toBe(true);
   expect(await grants('media', 'https://example.org/')).toBe(false);
   expect(await grants('media', '')).toBe(false);
   expect(await grants('geolocation', LOCAL_ORIGIN)).toBe(false);
-
-  expect(await grants('openExternal', LOCAL_ORIGIN, 'https://example.org/')).toBe(false);
-  expect(await grants('openExternal', 'https://example.org/', 'mailto:a@b')).toBe(false);
-  expect(asked).toEqual([]);
-  expect(await grants('openExternal', LOCAL_ORIGIN, 'MAILTO:a@b')).toBe(true);
-  expect(await grants('openExternal', LOCAL_ORIGIN, 'tel:123')).toBe(false);
-  expect(await grants('openExternal', LOCAL_ORIGIN, 'tel:456')).toBe(false);
-  expect(asked).toEqual(['MAILTO:a@b', 'tel:123', 'tel:456']);
 });
 
 test('the shell windows load their own files and are granted nothing', async () => {
