@@ -53,7 +53,8 @@ export interface NavigationEvent extends Cancellable {
   readonly byPerson: boolean;
 }
 
-export interface LedElsewhere extends Pick<NavigationEvent, 'url' | 'byPerson'> {
+interface LedElsewhere {
+  readonly url: string;
   /** Its server sent it there, and what it was loading comes no more. */
   readonly isRedirect: boolean;
 }

@@ -337,7 +337,7 @@ export function openPage(
       if (event.defaultPrevented) return false;
       if (mainFrame && !rule.shows(url)) {
         const isRedirect = redirectedFrom !== null;
-        if (rule.elsewhere !== null) events.tell('led-elsewhere', { url, byPerson, isRedirect });
+        if (rule.elsewhere !== null) events.tell('led-elsewhere', { url, isRedirect });
         return false;
       }
       return isShown;

@@ -10,7 +10,6 @@ export type { Page, PageOptions, PageRule } from './page.ts';
 export type {
   ContextMenuRequest,
   FoundInPage,
-  LedElsewhere,
   NavigationEvent,
   PageEvents,
   WantedWindow,

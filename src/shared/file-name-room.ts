@@ -9,8 +9,9 @@ export interface NameRoom {
 const MOST_BYTES = 255;
 const WHOLE_DISK_NAME: NameRoom = { letters: MOST_BYTES, extension: MOST_BYTES };
 
-/** The name for one more file where others have it already; from 2 on. */
+/** The name for one more file where others have it already; the first has it as it is. */
 export function numberedName(name: string, number: number, room = WHOLE_DISK_NAME): string {
+  if (number === 1) return name;
   const { stem, extension } = inParts(name, room);
   const end = ` (${number})${extension}`;
   return (cutBefore(end, stem, room) || '_') + end;

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { ANYWHERE, testDesktop } from '../support/desktop.ts';
-import { settled } from '../support/manual-clock.ts';
 
 async function onePage() {
   const made = await testDesktop();

@@ -111,10 +111,10 @@ export function workingFolders(root: string) {
   /** Under its own name, unless another has that. */
   async function moveUp(place: Place, folder: string, isTaken: (name: string) => boolean) {
     for (let number = 1; ; number += 1) {
-      const name = number === 1 ? place.name : numberedName(place.name, number);
+      const name = numberedName(place.name, number);
+      if (isTaken(name)) continue;
       try {
-        if (!isTaken(name))
-          return await publishWithoutReplacing(pathOf(place), pathOf({ folder, name }));
+        return await publishWithoutReplacing(pathOf(place), pathOf({ folder, name }));
       } catch (error) {
         if (!(error instanceof AtomicTargetExistsError)) throw error;
       }

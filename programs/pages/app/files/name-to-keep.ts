@@ -10,10 +10,10 @@ interface OtherNames {
 /** As near to the file's own name as every computer can keep it, and none that another file has. */
 export function nameToKeep(given: string, { isTaken, nameless }: OtherNames): string {
   const name = safeName(given) ?? nameless;
-  let free = name;
-  for (let number = 2; isTaken(free); number += 1)
-    free = numberedName(name, number, SAFE_NAME_ROOM);
-  return free;
+  for (let number = 1; ; number += 1) {
+    const free = numberedName(name, number, SAFE_NAME_ROOM);
+    if (!isTaken(free)) return free;
+  }
 }
 
 function safeName(given: string): string | null {

@@ -33,8 +33,7 @@ export async function placeCopy(
 ): Promise<string> {
   const { platform, names } = ports;
   for (let number = 1; number <= COPY_NAME_NUMBER_MAX; number += 1) {
-    const numbered = number === 1 ? name : numberedName(name, number);
-    const target = pathRules(platform).join(folder, numbered);
+    const target = pathRules(platform).join(folder, numberedName(name, number));
     const key = lexicalPathKey(target, platform);
     if (await names.run(key, () => takesName(ports, temporary, target))) return target;
   }

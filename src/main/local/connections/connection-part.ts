@@ -16,10 +16,7 @@ export function connectionPart<Connection extends StoredAccount>(
   }) => ConnectionChannel,
 ): Part {
   const store = createConnectionStore(kind, { directory, installationId, key, keyStore });
-  const lock = followedLock({
-    changed: () => channel.notifyWorkspaceChanged(),
-    browserEnded: () => channel.endBrowser(),
-  });
+  const lock = followedLock(() => channel);
   const channel = createChannel({ store, workspaceUnlocked: lock.isUnlocked });
   return Object.freeze<Part>({
     name,
@@ -40,13 +37,7 @@ export function connectionPart<Connection extends StoredAccount>(
 }
 
 /** The workspace's lock, as what is connected to the workspace obeys it. */
-function followedLock({
-  changed,
-  browserEnded,
-}: {
-  readonly changed: () => void;
-  readonly browserEnded: () => void;
-}) {
+function followedLock(channel: () => ConnectionChannel) {
   let context: PartContext | null = null;
   let subscriptions: readonly (() => void)[] = [];
   /** A lock began that the snapshot does not show yet. */
@@ -67,13 +58,13 @@ function followedLock({
       subscriptions = [
         given.onLockStarted(() => {
           isClosing = given.accessSnapshot()?.state === 'unlocked';
-          changed();
+          channel().notifyWorkspaceChanged();
         }),
         given.onAccessChange(({ state }) => {
           if (state !== 'unlocked') isClosing = false;
-          changed();
+          channel().notifyWorkspaceChanged();
         }),
-        given.onBrowserEnded(browserEnded),
+        given.onBrowserEnded(() => channel().endBrowser()),
       ];
     },
     leave,

@@ -34,7 +34,6 @@ export function openCardPage({ page }: Window, options: CardPageOptions) {
     if (!page.isDestroyed()) page.loadFile(file).catch(() => {});
   }
 
-  page.on('will-frame-navigate', event => event.preventDefault());
   const leave = page.on('did-finish-load', () => {
     hasLoaded = true;
     send();

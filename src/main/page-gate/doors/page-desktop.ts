@@ -94,8 +94,7 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
   const { keyStore, ...desktop } = ports.desktop;
   // A line that cannot be written must change no answer.
   const log: Log = line => safely(() => ports.log(line), undefined);
-  const { application: app, channels, clipboard, dialogs, outside, programs, ...of } = desktop;
-  const { platform } = app;
+  const { application: app, channels, clipboard, dialogs, outside, programs } = desktop;
   const pageWindows = listenerList<[Window, PageWindowMade]>();
   const otherWindows = listenerList<[Window, OtherWindowMade]>();
   return Object.freeze<PageDesktop>({
@@ -104,8 +103,8 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
       createPageWindows({
         ...ports,
         log,
-        windows: of.windows,
-        sessions: of.sessions,
+        windows: desktop.windows,
+        sessions: desktop.sessions,
         onPageWindow: pageWindows.tell,
         onOtherWindow: otherWindows.tell,
       }),
@@ -117,7 +116,7 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
     outside: gated(createPageOutside({ outside, gate })),
     stores,
     language,
-    markAsDownload: createInternetMark(nodeInternetMarkDeps(programs, platform)),
+    markAsDownload: createInternetMark(nodeInternetMarkDeps(programs, app.platform)),
     variable: name =>
       app.packaged && name.startsWith('DESKTOP_E2E_') ? undefined : process.env[name],
   });

@@ -79,10 +79,6 @@ export function isBehind({ failure, here, address }: PageState): boolean {
   return failure !== null && here !== '' && !isError;
 }
 
-export function lastingOf({ address, asked, title }: OutsidePage) {
-  return asked === '' ? { address, title } : { address: asked, title: '' };
-}
-
 /** What an event of its view says of it. */
 export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<PageState> {
   switch (event.type) {

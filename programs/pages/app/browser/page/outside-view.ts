@@ -12,14 +12,7 @@ import { areAlike } from '../../../../../src/shared/record-of.ts';
 import { within } from '../../../../../src/shared/timers.ts';
 import { shownValue } from '../../shown-value.ts';
 import type { KeptTab } from '../tabs/kept-tabs.ts';
-import {
-  changeBy,
-  isBehind,
-  lastingOf,
-  NO_PAGE,
-  type OutsidePage,
-  type PageState,
-} from './outside-page.ts';
+import { changeBy, isBehind, NO_PAGE, type OutsidePage, type PageState } from './outside-page.ts';
 import { type RefusedLink, refusedLink, untried, withoutExtras } from './refusals.ts';
 
 export interface OutsideViewPorts {
@@ -133,7 +126,9 @@ export function openOutsideView(ports: OutsideViewPorts) {
 
   /** What of it outlives its view. A document opens anew where it lies, not where its page may have gone. */
   function lasting() {
-    return { ...lastingOf(page.now()), ...(kind === 'word' && { address }) };
+    const { address: here, asked, title } = page.now();
+    const there = kind === 'word' ? address : asked || here;
+    return { address: there, title: asked === '' ? title : '' };
   }
 
   /** The program itself asks about documents, as it closes them. */
