@@ -213,7 +213,7 @@ test('a PDF has the whole room, and fits it anew in a narrower window', async ()
   const beside = seenAt(0.9, narrow.width);
   xdotool('key', 'Return');
   await expect.poll(() => seen.at(-1)).toBe('#0000ff');
-  expect(beside.at(-1)).toBe('#ffffff');
+  await expect.poll(() => beside.at(-1)).toBe('#ffffff');
   main().setBounds(narrow);
   await expect.poll(() => beside.at(-1)).toBe('#0000ff');
   main().setBounds(bounds);
