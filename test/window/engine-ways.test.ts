@@ -11,6 +11,7 @@ import { WINDOW_HOST } from './real-desktop.ts';
 const DECIDED = {
   'files/downloads.py': 'setDownloadPath:setDownloadDirectory',
   'files/printing.py': 'PrintElementBackgrounds',
+  'limits/greedy_sites.py': 'quotaRequested:MOST_STORED',
   'main.py': `fileSystemAccessRequested:FileSystemAccess
     registerProtocolHandlerRequested:NavigatorContentUtils`,
   'pages/clipboard.py': 'JavascriptCanAccessClipboard JavascriptCanPaste',
@@ -29,7 +30,6 @@ const DECIDED = {
   'pages/view.py':
     'childEvent contextMenuEvent dragEnterEvent event:ToolTipChange hideEvent showEvent',
   'questions/logins.py': 'authenticationRequired',
-  'sessions/greedy_sites.py': 'quotaRequested:MOST_STORED',
   'sessions/requests.py': 'setUrlRequestInterceptor',
   'sessions/session.py': `ScreenCaptureEnabled cookieStore downloadRequested setHttpCacheType
     setHttpUserAgent setPersistentPermissionsPolicy setPersistentStoragePath setSpellCheckEnabled

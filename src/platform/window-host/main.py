@@ -23,6 +23,7 @@ from questions.style import Style
 from sessions import schemes
 from surroundings import find_readers, start_words
 
+
 def main():
     leave_no_images()
     keep_large_apart()

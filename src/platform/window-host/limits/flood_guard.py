@@ -9,11 +9,11 @@ import itertools
 import time
 
 from limits.drawing import Drawing
+from limits.greedy_sites import GreedySites
 from limits.open_files import OpenFiles
 from limits.processes import let_go_on, let_rest, most_memory, own_memory, work_of
 from pages.page import pages
 from qt import QtCore, QtNetwork, QtWebEngineCore
-from sessions.greedy_sites import GreedySites
 
 BEAT_MS = 50
 # While a page may be about to flood it, and for so many beats after.

@@ -21,22 +21,18 @@ ASK = """if (!globalThis.isAsked) {
   globalThis.isAsked = true;
   const ask = (id, method, params = {}) =>
     InspectorFrontendHost.sendMessageToBackend(JSON.stringify({ id, method, params }));
-  const [name, orders] = [1e6, %s];
-  const knocks = setInterval(() => ask(name, 'Browser.getVersion'), 100);
-  let listens = false;
-  let left = orders.length;
+  const orders = %s;
+  let awaited = 1e6;
   let outcome = 'cleared';
+  const knocks = setInterval(() => ask(awaited, 'Browser.getVersion'), 100);
   DevToolsAPI.dispatchMessage = message => {
     const { id, error } = typeof message === 'string' ? JSON.parse(message) : message;
-    if (id === name && !listens) {
-      listens = true;
-      clearInterval(knocks);
-      orders.forEach((order, at) => ask(name + 1 + at, ...order));
-    }
-    if (!(id > name)) return;
+    if (id !== awaited) return;
+    clearInterval(knocks);
     if (error) outcome = 'failed';
-    left -= 1;
-    if (left === 0) console.log(outcome);
+    awaited += 1;
+    if (orders.length > 0) ask(awaited, ...orders.shift());
+    else console.log(outcome);
   };
 }"""
 

@@ -49,10 +49,8 @@ class GreedySites:
 
     def look(self):
         self.calls += 1
-        if self.calls % CALLS != 0:
-            return
         kept = [session for session in sessions.values() if session.folder is not None]
-        if not kept:
+        if self.calls % CALLS != 0 or not kept:
             return
         free = shutil.disk_usage(kept[0].folder).free
         self.free = max(self.free, free)
