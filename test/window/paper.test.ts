@@ -310,10 +310,10 @@ test('a form in a PDF file is printed with its fields, in which nothing can be w
   expect([seen.at(-1), ...printedColour()]).toEqual(['#0000ff', 1, 0, 0]);
 });
 
-test('a PDF file in which looking for fields takes for ever is printed without them', async () => {
+test('a PDF file that is made to have its fields looked for without end is printed with them', async () => {
   const { page } = await viewed(await redForm('<</ObjStm '.repeat(9000)));
   expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
-  expect(printedColour()).toEqual([1, 1, 1]);
+  expect(printedColour()).toEqual([1, 0, 0]);
 });
 
 test('a PDF file that takes for ever to draw holds up no window', async () => {

@@ -8,15 +8,13 @@ the width and the height that it is to have in dots, and each answer is its pict
 
 import faulthandler
 import json
-import subprocess
 import sys
 
-from files import form_fields
+from files.form_fields import fields_drawn
 from qt import QtCore, QtGui, QtPdf
 
 # For one sheet, of a map perhaps.
 MOST_SECONDS = 60
-MOST_SECONDS_FOR_FIELDS = 10
 # Packed, and in half the time that the smallest takes.
 QUICKLY = 80
 
@@ -24,11 +22,10 @@ QUICKLY = 80
 def main():
     given = sys.stdin.buffer
     password, length = json.loads(given.readline())
-    data = with_fields(given.read(length))
     # Nothing of Python's own would interrupt it.
     faulthandler.dump_traceback_later(MOST_SECONDS, exit=True)
     file = QtCore.QBuffer()
-    file.setData(data)
+    file.setData(fields_drawn(given.read(length)))
     file.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
     pdf = QtPdf.QPdfDocument(None)
     pdf.setPassword(password)
@@ -39,18 +36,6 @@ def main():
         faulthandler.dump_traceback_later(MOST_SECONDS, exit=True)
         page, *size = map(int, line.split())
         answer(picture_of(pdf, page, QtCore.QSize(*size)))
-
-
-def with_fields(data):
-    """As it is where nobody can find them in time."""
-    command = [sys.executable, form_fields.__file__]
-    try:
-        search = subprocess.run(
-            command, input=data, capture_output=True, timeout=MOST_SECONDS_FOR_FIELDS, check=True
-        )
-    except subprocess.SubprocessError:
-        return data
-    return search.stdout
 
 
 def picture_of(pdf, page, size):

@@ -1,17 +1,18 @@
 """
 The fields of a PDF form on paper. What draws the sheets leaves them out, with all that stands in them, but
-draws stamps, which have their look in the same place. A file can be made so that finding them takes for
-ever: `sheets.py` has it done in a process of its own, which this file is too.
+draws stamps, which have their look in the same place.
 """
 
 import re
-import sys
 import zlib
 
 FIELD, STAMP = b"/Widget", b"/Stamp "
-# Newer files have most of what they hold packed together.
-PACKED = re.compile(rb"<<([^>]*/ObjStm[^>]*)>>\s*stream\r?\n(.*?)endstream", re.DOTALL)
-PLAIN = re.compile(rb"(\d+) 0 obj\b")
+# Newer files have most of what they hold packed together. Neither expression reads a part twice, or a small
+# file could be made with which it takes for ever.
+PACKED = re.compile(
+    rb"<<(?=[^<>]*/ObjStm)([^<>]*)>>\s*stream\r?\n(.*?)(?:endstream|\Z)", re.DOTALL
+)
+PLAIN = re.compile(rb"(?<!\d)(\d+) 0 obj\b")
 # A small file from outside may unpack to more than there is memory.
 MOST_UNPACKED = 64 * 2**20
 
@@ -20,7 +21,7 @@ def fields_drawn(data):
     """As it is where it is put together in a way of its own: viewers take many a file that breaks the rules."""
     try:
         return with_stamps(data)
-    except (ValueError, IndexError, OverflowError, TypeError):
+    except (ValueError, IndexError, OverflowError, TypeError, MemoryError):
         return data
 
 
@@ -68,7 +69,3 @@ def list_of(places, data, at):
 
 def number_after(name, text):
     return int(re.search(name + rb"\s*(\d+)", text)[1])
-
-
-if __name__ == "__main__":
-    sys.stdout.buffer.write(fields_drawn(sys.stdin.buffer.read()))

@@ -301,7 +301,7 @@ class Sheets(QtCore.QObject):
             self.draw(QtGui.QImage.fromData(answer))
 
     def begin(self):
-        self.turn(0)
+        self.turn()
         if self.device.outputFileName():
             try:
                 self.file = DrawnFile(self.device.outputFileName())
@@ -310,20 +310,19 @@ class Sheets(QtCore.QObject):
             self.device.setOutputFileName(self.file.beside)
         return self.painter.begin(self.device)
 
-    def size_of(self, sheet):
-        return self.sizes[self.order[sheet]]
+    def size(self):
+        return self.sizes[self.order[self.sheet]]
 
-    def turn(self, sheet):
+    def turn(self):
         """A file may have wide pages among others, whatever way the paper lay when it was chosen."""
-        size = self.size_of(sheet)
+        size = self.size()
         is_wide = size.width() > size.height()
         self.device.setPageOrientation(Orientation.Landscape if is_wide else Orientation.Portrait)
 
     def place(self):
         """Of the sheet, in the middle of its paper."""
         paper = self.device.paperRect(QtPrintSupport.QPrinter.Unit.DevicePixel)
-        size = self.size_of(self.sheet).scaled(paper.size(), KEEP_ASPECT)
-        place = QtCore.QRectF(QtCore.QPointF(), size)
+        place = QtCore.QRectF(QtCore.QPointF(), self.size().scaled(paper.size(), KEEP_ASPECT))
         place.moveCenter(paper.center())
         return place
 
@@ -331,14 +330,13 @@ class Sheets(QtCore.QObject):
         """For one at a time: the windows go on meanwhile."""
         size = self.place().size().toSize()
         size.scale(size.boundedTo(MOST_DOTS), KEEP_ASPECT)
-        dots = (size.width(), size.height())
-        self.drawer.write(b"%d %d %d\n" % (self.order[self.sheet], *dots))
+        self.drawer.write(b"%d %d %d\n" % (self.order[self.sheet], size.width(), size.height()))
 
     def draw(self, picture):
         self.painter.drawImage(self.place(), picture)
         self.sheet += 1
         if self.sheet < len(self.order):
-            self.turn(self.sheet)
+            self.turn()
             self.device.newPage()
             self.ask()
         else:
