@@ -48,6 +48,9 @@ export const MOVE_BY_PIN: Readonly<Record<Awaited<ReturnType<LocalPinStore['stat
 /** The states that a lock closes; the others are closed already. */
 export const CLOSED_BY_LOCK: States = ['unlocked', 'pin-setup'];
 
+/** The states without a PIN that anybody would have to know. */
+export const BEFORE_PIN: States = ['first-run', 'confirm-account', 'pin-setup'];
+
 /** In which states an operation is taken; its own conditions come on top. */
 export const ADMITTED = {
   start: ACCESS_STATES,

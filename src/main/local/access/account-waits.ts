@@ -12,7 +12,7 @@ export type AccountWaits = ReturnType<typeof accountWaits>;
  * its turn behind whoever asks them: so a lock ends the wait, and so does a cover.
  */
 export function accountWaits({ options: { account } }: AccessCore) {
-  const ended = listenerList();
+  const ends = listenerList();
   let browsers = 0;
   let lock = new AbortController();
   /** Ends when nothing is left of what a lock overtook in the browser. */
@@ -50,14 +50,14 @@ export function accountWaits({ options: { account } }: AccessCore) {
         browsers -= 1;
       }
     },
-    onEnded: ended.add,
+    onEnded: ends.add,
     /** For whoever comes next, no browser's sign-in opens or stays open either. */
     end() {
       if (browsers > 0) safely(() => account.cancelSignIn(), undefined);
       const begun = lock;
       lock = new AbortController();
       begun.abort();
-      ended.tell();
+      ends.tell();
     },
   });
 }

@@ -1,19 +1,11 @@
 import { createLoginItemOwner } from '../../devices/login-item/login-item.ts';
-import type { LocalAccessState } from '../access/access-states.ts';
+import { BEFORE_PIN } from '../access/access-states.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { SettingPorts } from '../menus/application-menu.ts';
 import type { DrawnMenu } from '../menus/drawn-menu.ts';
 import type { ShellGround } from './shell-ground.ts';
 
-const NEVER = Number.POSITIVE_INFINITY;
-
 export type Settings = ReturnType<typeof composeSettings>;
-
-const BEFORE_PIN: readonly (LocalAccessState | undefined)[] = [
-  'first-run',
-  'confirm-account',
-  'pin-setup',
-];
 
 /** How each setting stands and is chosen here, whichever menu the person opens. */
 export function composeSettings(
@@ -30,12 +22,14 @@ export function composeSettings(
     changed: () => menu().redraw(),
     log: ground.log,
   });
-  const asksForPin = () =>
-    (gate.pageGateEpoch() === null || gate.coverModeActive()) &&
-    !BEFORE_PIN.includes(application.current().access?.state);
   /** Whoever finds the workspace locked could else keep the next lock from coming. */
-  const allows = (minutes: number | null) =>
-    !asksForPin() || (minutes ?? NEVER) <= (preferences.idleLockMinutes() ?? NEVER);
+  function allows(minutes: number | null) {
+    const { access } = application.current();
+    const isOpen = gate.pageGateEpoch() !== null && !gate.coverModeActive();
+    if (isOpen || (access && BEFORE_PIN.includes(access.state))) return true;
+    const now = preferences.idleLockMinutes();
+    return now === null || (minutes !== null && minutes <= now);
+  }
   const idleLock = {
     current: preferences.idleLockMinutes,
     allows,
