@@ -182,12 +182,12 @@ function knownOf(earlier: unknown): readonly DeskWindow[] {
 }
 
 /** Its pages, documents and files wait until the person wants them. */
-function atRest({ tabs, written, ...window }: DeskWindow): DeskWindow {
-  const open = tabs?.open.map(tab => ({ ...tab, hasFailed: true as const }));
+function atRest(window: DeskWindow): DeskWindow {
+  const { room, tabs, written } = window;
   return {
     ...window,
-    tabs: tabs && open ? { ...tabs, open } : null,
-    ...(written && { written: window.room === 'files' ? { ...written, isClosed: true } : written }),
+    tabs: tabs && { ...tabs, open: tabs.open.map(tab => ({ ...tab, hasFailed: true })) },
+    ...(room === 'files' && written && { written: { ...written, isClosed: true } }),
   };
 }
 
