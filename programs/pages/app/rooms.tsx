@@ -8,6 +8,7 @@ import { copiesToComputer } from './files/copies.ts';
 import { refuseDroppedFiles } from './files/dropped-files.ts';
 import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
+import { tellDownloaded } from './files/save-copy.ts';
 import { addAndTell } from './files/tell-kept.ts';
 import { deletedNotes } from './notes/deleted-notes.ts';
 import { notesDesk } from './notes/notes-desk.ts';
@@ -97,6 +98,7 @@ export function openRooms() {
   // What was typed last is kept even when the window closes at once.
   addEventListener('pagehide', () => void notes.flush());
   document.addEventListener('visibilitychange', () => document.hidden && void notes.flush());
+  kelvora?.onFileDownloaded(tellDownloaded);
   refuseDroppedFiles();
   undoInField(typing, clock);
   selectReadTextAlone();

@@ -29,8 +29,10 @@ export async function saveCopy(
   else tell(savedAt(path));
 }
 
-/** How each download ended that stands in for a save. */
-kelvora?.onFileDownloaded(path => tell(path === null ? texts.notWritten : savedAt(path)));
+/** How a download ended that stands in for a save. */
+export function tellDownloaded(path: string | null): void {
+  tell(path === null ? texts.notWritten : savedAt(path));
+}
 
 /** The program asks the person where. Null: it lies nowhere, or the download that follows says where. */
 export async function saveToComputer(
