@@ -100,11 +100,15 @@ test('who clicks a field for files twice keeps the file that they choose then', 
   await wait(systemClock, 1000);
   xdotool('click', '--repeat', 2, '--delay', 120, 1);
   await expect.poll(choosing).not.toBe('');
-  // The second click may have given the keyboard back to the page's window.
-  const inDialog = (...words: readonly string[]) =>
-    xdotool('sleep', 0.6, 'windowfocus', '--sync', choosing(), ...words);
-  inDialog('type', 'a.txt');
-  await expect.poll(() => choosing() === '' || void inDialog('key', 'Return')).toBe(true);
+  const choose = () => {
+    if (choosing() === '') return true;
+    // By the mouse first: the second click may have given the keyboard back to the page's window.
+    const [, left, top] = /(\d+),(\d+)/.exec(xdotool('getwindowgeometry', choosing())) ?? [];
+    const place = [Number(left) + 400, Number(top) + 250];
+    xdotool('sleep', 0.6, 'mousemove', ...place, 'click', 1, 'key', 'Home', 'Return');
+    return false;
+  };
+  await expect.poll(choose).toBe(true);
   await wait(systemClock, 1000);
   expect(await view.value('document.querySelector("input").files[0]?.name')).toBe('a.txt');
 });
