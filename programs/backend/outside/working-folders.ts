@@ -208,18 +208,16 @@ export function workingFolders(root: string) {
       const all = await allIn(folder);
       if (all.some(({ name }) => name === ASIDE)) return false;
       const files = all.filter(({ isFolder }) => !isFolder);
-      for (const file of files) {
-        const sight = await look(file);
-        if (!sight || isNew(sight.changedAt)) return false;
-      }
+      const sights = await Promise.all(files.map(look));
+      if (sights.some(sight => sight === null || isNew(sight.changedAt))) return false;
       const documents = files.filter(({ name }) => isDocument(name));
       for (const document of documents) {
         if (document.folder !== folder) await moveUp(document, folder, isTaken);
       }
       if (documents.length > 0) return false;
-      for (const file of files) await rm(pathOf(file), { force: true });
-      const folders = all.filter(({ isFolder }) => isFolder).map(pathOf);
-      for (const path of folders.reverse()) await rmdir(path);
+      for (const { isFolder, ...place } of all.reverse()) {
+        await (isFolder ? rmdir(pathOf(place)) : rm(pathOf(place), { force: true }));
+      }
       return succeeds(unlessMissing(rmdir(join(root, folder)), null));
     },
   });
