@@ -75,7 +75,6 @@ export function standingReport(
       if (report?.page === page) onEnd(end);
     };
     page.on('did-start-navigation', ends('over'));
-    page.on('will-navigate', ends('over'));
     page.on('process-gone', ends('page-gone'));
     page.on('destroyed', ends('page-gone'));
   }

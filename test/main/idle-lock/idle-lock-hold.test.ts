@@ -421,4 +421,14 @@ describe('the page', () => {
     expect(screen.asked('presence.keep-awake')).toEqual([{ what: 'computer' }, { what: null }]);
     expect(screen.asked('page.set').at(-1)).toEqual({ page: rig.main.page.id, throttled: true });
   });
+
+  it('goes on recording beside a link that opens elsewhere, until another page takes its place', async () => {
+    const { report, hold, screen, main } = await holdRig();
+    report('dictation');
+    const link = { page: main.page.id, url: 'https://news.example/', mainFrame: true };
+    expect(screen.question('page.navigate', { ...link, redirectedFrom: null })).toBe(false);
+    expect(hold.recordingReported()).toBe(true);
+    await main.page.load('https://news.example/');
+    expect(hold.recordingReported()).toBe(false);
+  });
 });
