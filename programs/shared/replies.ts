@@ -29,7 +29,7 @@ export function replyEmpty(response: ServerResponse, status = 204): void {
   response.writeHead(status, PRIVATE).end();
 }
 
-/** Nothing of the workspace stays behind in the page session's cache. */
+/** Nothing of the workspace stays behind in the page session's cache, nor runs there as a page. */
 export const PRIVATE = Object.freeze({
   'cache-control': 'no-store',
   'content-security-policy': NO_PAGE_POLICY,

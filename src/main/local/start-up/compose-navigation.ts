@@ -14,7 +14,7 @@ interface Others {
   readonly externalAddress: ExternalAddressQuestion;
 }
 
-/** What keeps the workspace's window to the workspace, and takes every address that leads elsewhere. */
+/** What takes every address that leads out of the workspace's windows. */
 export function composeNavigation({ desktop, gate, editorProtection, externalAddress }: Others) {
   const launcher = createOfficeLauncher({ desktop });
   const officeLauncher = gatedOfficeLaunchers({ launcher, gate });

@@ -41,7 +41,7 @@ export interface ShellPorts extends RunSettings {
   readonly quitRoad: QuitRoad;
   /** The true one when absent. */
   readonly createAccountClient?: ApplicationFactories['createAccountClient'] | undefined;
-  /** Which addresses pages from outside may reach; those of the public internet when absent. */
+  /** Which addresses pages of any kind may reach; those of the public internet when absent. */
   readonly admitsPeer?: PeerJudge | undefined;
   /** Whom the radio's requests trust; the public authorities when absent. */
   readonly radioTrust?: TlsTrust | undefined;
