@@ -49,6 +49,8 @@ export interface PageEvents {
 export interface NavigationEvent extends Cancellable {
   readonly url: string;
   readonly isMainFrame: boolean;
+  /** Of the page, or of a PDF file inside it. */
+  readonly byLink: boolean;
   /** The person has done what leads there; for `https:` told of the main frame alone. */
   readonly byPerson: boolean;
 }

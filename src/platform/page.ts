@@ -316,11 +316,12 @@ export function openPage(
       url: told,
       mainFrame,
       redirectedFrom,
+      byLink = false,
       byPerson = false,
     }: Parameters<Questions['page.navigate']>[0]) {
       const url = writtenUrl(told);
       const isShown = SHOWN.test(url);
-      const event = cancellable({ url, isMainFrame: mainFrame, byPerson });
+      const event = cancellable({ url, isMainFrame: mainFrame, byLink, byPerson });
       if (redirectedFrom !== null) {
         const type = mainFrame ? 'main-frame' : 'sub-frame';
         const verdict =

@@ -170,7 +170,8 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
 });
 
 test('a link in a PDF opens a tab or the mail program, and never leads the workspace away', async () => {
-  const links = ['chapter2.pdf', `${LOCAL_ORIGIN}/panel/notes`, `${LOCAL_ORIGIN}/desktop`];
+  const own = ['/panel/notes', '/desktop', '/sign-in'].map(path => LOCAL_ORIGIN + path);
+  const links = ['chapter2.pdf', ...own];
   // Microsoft's page would send the person on to any site.
   const signIn = 'https://login.microsoftonline.com/authorize?redirect_uri=https://evil.example/';
   const wanted = [...links, 'mailto:dana@example.com', signIn];

@@ -255,7 +255,8 @@ test('a note fills a display, and leaves it by a key', async () => {
 });
 
 test('a link in a PDF leads the person from a window of its own to a tab of the workspace', async () => {
-  const links = ['chapter2.pdf', `${LOCAL_ORIGIN}/panel/notes`, site.url('/linked')];
+  const pages = ['/panel/notes', '/sign-in'].map(path => LOCAL_ORIGIN + path);
+  const links = ['chapter2.pdf', ...pages, site.url('/linked')];
   workspace.keep(10, 'manual.pdf', await linkedPdf(...links));
   await press('nav [title=Files]');
   await press('.files .elsewhere button');

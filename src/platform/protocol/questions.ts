@@ -35,6 +35,8 @@ export interface Questions {
     mainFrame: boolean;
     /** The address that redirects there; null: none does. */
     redirectedFrom: string | null;
+    /** Of the page, or of a PDF file inside it. */
+    byLink?: boolean;
     /** The person has done what leads there; for `https:` told of the main frame alone. */
     byPerson?: boolean;
   }): boolean;

@@ -73,7 +73,9 @@ export function createNavigationGuard({
     }
 
     page.on('will-navigate', event => {
-      if (event.url === SIGNED_OUT_PAGE && isBlocked(window)) event.preventDefault();
+      // The pages go there by a script. A link is one in a PDF file, and would lock the workspace.
+      if (event.url === SIGNED_OUT_PAGE && (event.byLink || isBlocked(window)))
+        event.preventDefault();
     });
     page.on('led-elsewhere', ({ url }) => {
       if (startsInteractiveSignIn(url, LOCAL_ORIGIN)) beginSignIn(url);

@@ -177,7 +177,7 @@ class Page(WebPage):
             self.own_move = None
             self.led_by_person = own or self.view.gestures.is_recent()
             self.downloads.go(own)
-        may_go = own or self._may_go(url, main, self.sent_to[main] if redirect else None)
+        may_go = own or self._may_go(request, self.sent_to[main] if redirect else None)
         if not self.leaving.may_set_out(request, own, may_go):
             if own:
                 self.end_asked_load(False)
@@ -192,7 +192,8 @@ class Page(WebPage):
                 self._begin(text_of(url))
         self.sent_to[main] = text_of(url)
 
-    def _may_go(self, url, main, redirected_from):
+    def _may_go(self, request, redirected_from):
+        url, main = request.url(), request.isMainFrame()
         address = text_of(url)
         if self.token is None and (not self.moves.suffices() or is_too_long(address)):
             return False
@@ -202,6 +203,7 @@ class Page(WebPage):
             url=address,
             mainFrame=main,
             redirectedFrom=redirected_from,
+            byLink=request.navigationType() == Navigation.LinkClickedNavigation,
             byPerson=main and self.led_by_person
             if url.scheme() == "https"
             else self.view.gestures.take(),
