@@ -98,7 +98,8 @@ test('who clicks a field for files twice keeps the file that they choose then', 
   xdotool('key', 'Escape');
   await expect.poll(choosing).toBe('');
   await wait(systemClock, 1000);
-  xdotool('click', '--repeat', 2, '--delay', 120, 1);
+  // The second comes before the dialog.
+  xdotool('click', '--repeat', 2, '--delay', 10, 1);
   await expect.poll(choosing).not.toBe('');
   const choose = () => {
     if (choosing() === '') return true;
