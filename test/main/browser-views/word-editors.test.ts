@@ -90,6 +90,7 @@ test('wherever a page leads to a document, the page around it opens the editor',
     expect.objectContaining(wanted),
   ]);
   expect(page.url()).toBe('https://mail.example/');
+  expect(main.events('mail').at(-1)).toMatchObject({ type: 'loading', loading: false });
 });
 
 test('a document whose page has fallen holds nobody, and can be loaded anew', async () => {

@@ -43,21 +43,18 @@ export function viewLoads({ registry, safety, siteFilter, editors, typed }: View
         registry.sendRecordEvent(record, refusedNavigation(refusal, url));
         return { refused: refusal.reason };
       }
-      if (editors.wantsEditor(record, { url, byPerson: true }))
-        return { loaded: Promise.resolve() };
       const { page } = record.view;
+      // Where no other document came, nothing else says so: it was stopped, or led to a place in the page.
+      const tellEnd = () => {
+        if (page.isLoading()) return;
+        registry.sendRecordEvent(record, { type: 'loading', loading: false, ...whereabouts(page) });
+      };
+      if (editors.wantsEditor(record, { url, byPerson: true }))
+        return { loaded: Promise.resolve().then(tellEnd) };
       const loaded = page
         .load(url, phase === 'create' ? { resumes: record.id, typed: typed.of(record.id) } : {})
         .catch((error: unknown) => sendLoadFailure(record, error, phase))
-        .then(() => {
-          // Where no other document came, nothing else says so: it was stopped, or led to a place in the page.
-          if (page.isLoading()) return;
-          registry.sendRecordEvent(record, {
-            type: 'loading',
-            loading: false,
-            ...whereabouts(page),
-          });
-        });
+        .then(tellEnd);
       return { loaded };
     },
     sendLoadFailure,
