@@ -22,10 +22,11 @@ QUICKLY = 80
 def main():
     given = sys.stdin.buffer
     password, length = json.loads(given.readline())
+    data = given.read(length)
     # Nothing of Python's own would interrupt it.
     faulthandler.dump_traceback_later(MOST_SECONDS, exit=True)
     file = QtCore.QBuffer()
-    file.setData(fields_drawn(given.read(length)))
+    file.setData(fields_drawn(data))
     file.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
     pdf = QtPdf.QPdfDocument(None)
     pdf.setPassword(password)

@@ -2,7 +2,6 @@
 
 import contextlib
 import os
-import secrets
 import shutil
 
 from qt import QtCore
@@ -22,7 +21,7 @@ class DrawnFile:
 
     def __init__(self, path):
         self.path = os.path.realpath(path)
-        self.beside = f"{self.path}.{secrets.token_hex(3)}"
+        self.beside = f"{self.path}.{os.urandom(3).hex()}"
         with open(self.beside, "xb"):
             if os.path.exists(self.path):  # Nobody else may read the new one either.
                 shutil.copymode(self.path, self.beside)

@@ -12,7 +12,7 @@ from qt import QtCore, QtNetwork, QtWebEngineCore, soon
 from sessions.clearing import KINDS, Clearing
 from sessions.session import sessions
 
-# Also where less than that is left of the disk, of which no site may otherwise have more than is left.
+# However full the disk is. Above that no site may have more than is still free.
 LEAST_ALLOWED = MOST_STORED // 5
 # They are looked at when so much of the disk was filled, by whomever. That is asked at every twentieth call.
 STEP = MOST_STORED // 10

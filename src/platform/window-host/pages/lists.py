@@ -5,7 +5,6 @@ from outside could cover the address bar, or what says whose page fills the scre
 
 from pages.gestures import click_again
 from qt import QtCore, QtGui, QtWidgets, soon
-from questions.above_page import close_popup
 
 Type = QtCore.QEvent.Type
 PRESSES = (Type.MouseButtonPress, Type.MouseButtonDblClick)
@@ -29,13 +28,22 @@ class PageLists(QtCore.QObject):
 
     def keep_off(self, notice):
         self.notice = notice
-        close_popup(self.view)
+        self.close()
+
+    def close(self):
+        """One would cover what is asked above the page, and take its keys."""
+        popup = QtWidgets.QApplication.activePopupWidget()
+        if popup is not None and popup.parent() is self.view:
+            # Tells the page too, which may hear of it only once the question is answered.
+            escape = QtCore.Qt.Key.Key_Escape, QtCore.Qt.KeyboardModifier.NoModifier
+            QtCore.QCoreApplication.sendEvent(popup, QtGui.QKeyEvent(Type.KeyPress, *escape))
+            popup.close()
 
     def eventFilter(self, part, event):
         kind = event.type()
         if part is self.view:
             if kind in (Type.Move, Type.Resize):
-                close_popup(self.view)
+                self.close()
         elif kind in (Type.Move, Type.Resize, Type.MouseMove):
             if part.width() * part.height() > MOST_PIXELS:
                 self.endless = part

@@ -2,7 +2,7 @@
 
 from keyboard.keys import tell_unused
 from letters import sized_look
-from qt import QtCore, QtGui, QtWidgets
+from qt import QtCore, QtWidgets
 from questions.labels import begin_at_start
 from questions.look import BUTTONS
 from questions.unread import ENTER, Unread
@@ -73,7 +73,7 @@ class AbovePage(QtWidgets.QWidget):
         QtWidgets.QVBoxLayout(self).addWidget(box, 0, Alignment.AlignCenter)
 
         view = self.parent()
-        close_popup(view)
+        view.lists.close()
         self.fit()
         self.show()
         # Whoever writes elsewhere is not to answer by chance.
@@ -121,16 +121,6 @@ class AbovePage(QtWidgets.QWidget):
         if self.isAncestorOf(self.window().focusWidget()):
             self.parent().setFocus()
         self.hide()
-
-
-def close_popup(view):
-    """A page's list or calendar would cover the question, and take its keys."""
-    popup = QtWidgets.QApplication.activePopupWidget()
-    if popup is not None and popup.parent() is view:
-        # Tells the page too, which may hear of it only once the question is answered.
-        escape = QtCore.Qt.Key.Key_Escape, QtCore.Qt.KeyboardModifier.NoModifier
-        QtCore.QCoreApplication.sendEvent(popup, QtGui.QKeyEvent(Type.KeyPress, *escape))
-        popup.close()
 
 
 class SiteName(QtWidgets.QLabel):

@@ -43,12 +43,9 @@ class Unread(QtCore.QObject):
             self.since.start()
         elif kind == Type.KeyRelease:
             self.released_at = event.timestamp() or None  # Keyboards on the screen may tell none.
-        if kind not in PRESSES:
-            return False
-        is_early = not self.since.hasExpired(SOONEST_ANSWER_MS)
-        return self.is_unmeant(event, is_early) if kind == Type.KeyPress else is_early
-
-    def is_unmeant(self, event, is_early):
+        is_early = kind in PRESSES and not self.since.hasExpired(SOONEST_ANSWER_MS)
+        if kind != Type.KeyPress:
+            return is_early
         # On a busy computer Qt tells most repeats of a held key as if it had been let go and pressed.
         is_held = event.isAutoRepeat() or event.timestamp() == self.released_at
         return (is_held and event.key() in ANSWERING) or (is_early and event.key() != Key.Key_Escape)
