@@ -9,9 +9,7 @@ import zlib
 FIELD, STAMP = b"/Widget", b"/Stamp "
 # Newer files have most of what they hold packed together. Neither expression reads a part twice, or a small
 # file could be made with which it takes for ever.
-PACKED = re.compile(
-    rb"<<(?=[^<>]*/ObjStm)([^<>]*)>>\s*stream\r?\n(.*?)(?:endstream|\Z)", re.DOTALL
-)
+PACKED = re.compile(rb"<<(?=[^<>]*/ObjStm)([^<>]*)>>\s*stream\r?\n(.*?)(?:endstream|\Z)", re.DOTALL)
 PLAIN = re.compile(rb"(?<!\d)(\d+) 0 obj\b")
 # A small file from outside may unpack to more than there is memory.
 MOST_UNPACKED = 64 * 2**20
