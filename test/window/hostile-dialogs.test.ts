@@ -88,31 +88,30 @@ test('a site gets a folder once the person has marked it, and not by Enter alone
   await expect.poll(() => view.value('wanted.files[0]?.name')).toBe('a.txt');
 });
 
-test('who clicks a field for files twice keeps the file that they choose then', async () => {
-  writeFileSync(join(await lastFolder(), 'a.txt'), '');
-  site.serve('/twice', '<input type="file" style="position: fixed; inset: 0">');
-  const view = await open('twice', site.url('/twice'));
-  await touched(150, 150, view);
-  const choosing = () => dialog('Open');
-  await expect.poll(choosing).not.toBe('');
-  xdotool('key', 'Escape');
-  await expect.poll(choosing).toBe('');
-  await wait(systemClock, 1000);
-  // The second comes before the dialog.
-  xdotool('click', '--repeat', 2, '--delay', 10, 1);
-  await expect.poll(choosing).not.toBe('');
-  const choose = () => {
-    if (choosing() === '') return true;
-    // By the mouse first: the second click may have given the keyboard back to the page's window.
-    const [, left, top] = /(\d+),(\d+)/.exec(xdotool('getwindowgeometry', choosing())) ?? [];
-    const place = [Number(left) + 400, Number(top) + 250];
-    xdotool('sleep', 0.6, 'mousemove', ...place, 'click', 1, 'key', 'Home', 'Return');
-    return false;
-  };
-  await expect.poll(choose).toBe(true);
-  await wait(systemClock, 1000);
-  expect(await view.value('document.querySelector("input").files[0]?.name')).toBe('a.txt');
-});
+// The second comes before the dialog, or falls on it.
+test.each([10, 300])(
+  'who clicks a field for files twice, %i ms apart, chooses by the keys alone',
+  async delay => {
+    writeFileSync(join(await lastFolder(), 'a.txt'), '');
+    site.serve('/twice', '<input type="file" style="position: fixed; inset: 0">');
+    const view = await open(`twice-${delay}`, site.url('/twice'));
+    await touched(150, 150, view);
+    const choosing = () => dialog('Open');
+    await expect.poll(choosing).not.toBe('');
+    xdotool('key', 'Escape');
+    await expect.poll(choosing).toBe('');
+    await wait(systemClock, 1000);
+    xdotool('click', '--repeat', 2, '--delay', delay, 1);
+    await expect.poll(choosing).not.toBe('');
+    await expect.poll(() => xdotool('getwindowfocus').trim()).toBe(choosing());
+    xdotool('sleep', 0.6, 'type', 'a.txt');
+    xdotool('key', 'Return');
+    await expect.poll(choosing).toBe('');
+    await expect
+      .poll(() => view.value('document.querySelector("input").files[0]?.name'))
+      .toBe('a.txt');
+  },
+);
 
 test('a field for files has no names searched by a pattern of the page', async () => {
   const folder = await lastFolder();

@@ -39,8 +39,10 @@ class Unread(QtCore.QObject):
 
     def eventFilter(self, part, event):
         kind = event.type()
-        if kind == Type.Show and part.isWindow():
+        if kind == Type.Show and part.isWidgetType() and part.isWindow():
             self.since.start()
+            # From the window on: a press on a part of it would move the keyboard there.
+            part.windowHandle().installEventFilter(self)
         elif kind == Type.KeyRelease:
             self.released_at = event.timestamp() or None  # Keyboards on the screen may tell none.
         is_early = kind in PRESSES and not self.since.hasExpired(SOONEST_ANSWER_MS)
