@@ -1,26 +1,19 @@
-import { PDFDocument } from 'pdf-lib';
+import { PDFDocument, PDFName } from 'pdf-lib';
 
-const LEVELS = 15;
-const TIMES = 10;
+const COLOURS = { FunctionType: 2, Domain: [0, 1], C0: [1, 0, 0], C1: [0, 0, 1], N: 1 };
+const SHADE = {
+  ShadingType: 2,
+  ColorSpace: 'DeviceRGB',
+  Coords: [0, 0, 400, 400],
+  Function: COLOURS,
+};
 
-/** A small PDF file with one sheet: a drawing of drawings, each of which draws the next ten times. */
+/** A small PDF file with one sheet, each point of which is painted ten thousand times. */
 export async function endlessSheet(): Promise<Uint8Array> {
   const pdf = await PDFDocument.create();
   const { context } = pdf;
-  const BBox = [0, 0, 400, 400];
-  let drawn = context.register(context.formXObject([], { BBox }));
-  for (let level = 0; level < LEVELS; level += 1) {
-    const content = '/Next Do '.repeat(TIMES);
-    const about = {
-      Type: 'XObject',
-      Subtype: 'Form',
-      BBox,
-      Resources: { XObject: { Next: drawn } },
-    };
-    drawn = context.register(context.stream(content, about));
-  }
-  const page = pdf.addPage([400, 400]);
-  page.node.newXObject('Next', drawn);
-  page.node.addContentStream(context.register(context.stream('/Next Do')));
+  const { node } = pdf.addPage([400, 400]);
+  node.normalizedEntries().Resources.set(PDFName.of('Shading'), context.obj({ Shade: SHADE }));
+  node.addContentStream(context.register(context.stream('/Shade sh '.repeat(10_000))));
   return pdf.save();
 }
