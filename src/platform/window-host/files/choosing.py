@@ -40,7 +40,8 @@ def choose_files(view, mode, kinds):
         return []
     dialog = SiteDialog(FILES[mode])
     view.adopt(dialog)
-    keep_unread_from(dialog, view)
+    if view.page().token is None:  # In the workspace itself a name may be typed at once.
+        keep_unread_from(dialog, view)
     patterns = patterns_of(kinds[:MOST_KINDS])
     if patterns:
         everything = QtCore.QCoreApplication.translate("QFileDialog", "All Files (*)")
