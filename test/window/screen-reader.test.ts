@@ -36,9 +36,10 @@ test('a screen reader is told of the field for the PIN, and not of its caret fir
   // As below the card of a lock.
   const told = toldWindows();
   window.hide();
-  await expect.poll(toldWindows).toBe(told - 1);
+  await expect.poll(toldWindows).toBe(0);
   window.show();
   await expect.poll(toldWindows).toBe(told);
+  window.destroy();
 });
 
 test('a screen reader is told of a field of an outside page, and not of its caret first', async () => {
@@ -51,7 +52,7 @@ test('a screen reader is told of a field of an outside page, and not of its care
 });
 
 test('what is hidden is told to no screen reader, and takes no press that a program sends it', async () => {
-  await expect.poll(() => said).toMatch(/^program /m);
+  await expect.poll(toldWindows).toBe(0);
   const window = desktop.windows.create({ width: 600, height: 500, title: 'Covered', show: false });
   await window.page.load('data:text/html,<title>0</title><body onmousedown="document.title++">');
   const press = () => {
@@ -59,13 +60,13 @@ test('what is hidden is told to no screen reader, and takes no press that a prog
     xdotool('search', '--name', '^Covered$', ...place);
   };
   press();
-  const told = toldWindows();
+  expect(toldWindows()).toBe(0);
   window.show();
-  await expect.poll(toldWindows).toBe(told + 1);
+  await expect.poll(toldWindows).toBeGreaterThan(0);
   press();
   await expect.poll(window.page.title).toBe('1');
   window.hide();
-  await expect.poll(toldWindows).toBe(told);
+  await expect.poll(toldWindows).toBe(0);
   press();
   expect(await window.page.value('document.title')).toBe('1');
   window.show();

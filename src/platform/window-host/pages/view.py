@@ -122,6 +122,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         part.installEventFilter(self.gestures)
         if not part.isWindow():  # A dialog's Escape is its own.
             part.installEventFilter(self.pdf_reading)
+            self.keep_unseen_apart()
         if self.keys is not None:
             part.installEventFilter(self.keys)
         if part.windowType() in OPENED:
@@ -192,13 +193,25 @@ class View(QtWebEngineWidgets.QWebEngineView):
             window.page.view.setFocus()
         super().setVisible(visible)
 
+    def keep_unseen_apart(self):
+        """What Qt draws a page on is a window too, by which newer ones tell screen readers of unseen pages."""
+        kind = QtCore.Qt.WindowType.Window if is_on_screen(self) else QtCore.Qt.WindowType.Popup
+        for window in QtGui.QGuiApplication.topLevelWindows():
+            if window.title() == "Offscreen":
+                if window.property("page") is None:
+                    window.setProperty("page", self.page().number)
+                if window.property("page") == self.page().number:
+                    window.setFlags(kind)
+
     def showEvent(self, event):
+        self.keep_unseen_apart()
         if self.page().pulse.rests:  # Qt would show the page too.
             QtWidgets.QWidget.showEvent(self, event)
         else:
             super().showEvent(event)
 
     def hideEvent(self, event):
+        self.keep_unseen_apart()
         if not event.spontaneous():  # As when its window is minimized.
             # For the files that the page has asked for: nobody would know any more who wants them.
             self.refuse_dialogs(but=PrintDialog)
