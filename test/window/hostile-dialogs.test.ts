@@ -103,7 +103,11 @@ test.each([10, 300])(
     await wait(systemClock, 1000);
     xdotool('click', '--repeat', 2, '--delay', delay, 1);
     await expect.poll(choosing).not.toBe('');
-    await expect.poll(() => xdotool('getwindowfocus').trim()).toBe(choosing());
+    const hasKeyboard = () => xdotool('getwindowfocus').trim() === choosing();
+    await expect.poll(hasKeyboard).toBe(true);
+    // A press in the page behind it asks for no further files either.
+    xdotool('windowmove', '--sync', choosing(), 800, 400, 'sleep', 0.6, 'click', 1, 'sleep', 0.3);
+    await expect.poll(hasKeyboard).toBe(true);
     xdotool('sleep', 0.6, 'type', 'a.txt');
     xdotool('key', 'Return');
     await expect.poll(choosing).toBe('');

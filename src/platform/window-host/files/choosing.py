@@ -10,7 +10,7 @@ from files.dialog_keyboard import give_keyboard
 from files.file_dialog import FileDialog
 from language import texts
 from qt import QtCore, QtWebEngineCore, QtWidgets
-from questions.unread import keep_unread_from
+from questions.unread import PRESSES, keep_unread_from
 
 Buttons = QtWidgets.QDialogButtonBox
 Dialog = QtWidgets.QFileDialog
@@ -41,7 +41,8 @@ def choose_files(view, mode, kinds):
     dialog = SiteDialog(FILES[mode])
     view.adopt(dialog)
     if view.page().token is None:  # In the workspace itself a name may be typed at once.
-        keep_unread_from(dialog, view)
+        keep_unread_from(dialog)
+        view.focusProxy().installEventFilter(Waiting(dialog))
     patterns = patterns_of(kinds[:MOST_KINDS])
     if patterns:
         everything = QtCore.QCoreApplication.translate("QFileDialog", "All Files (*)")
@@ -59,6 +60,21 @@ def choose_files(view, mode, kinds):
     if files:
         remember(files[0])
     return files
+
+
+class Waiting(QtCore.QObject):
+    """
+    What is pressed in a page that waits for files brings their dialog forward. The page could ask for others
+    by it, and whatever that is answered takes the place of the first.
+    """
+
+    def eventFilter(self, _part, event):
+        dialog = self.parent()
+        if event.type() not in PRESSES or not dialog.isVisible():
+            return False
+        dialog.raise_()
+        dialog.activateWindow()
+        return True
 
 
 class SiteDialog(FileDialog):

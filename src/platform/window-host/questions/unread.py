@@ -18,13 +18,10 @@ PRESSES = (
 )
 
 
-def keep_unread_from(dialog, view=None):
-    """
-    Whichever part of it that would reach; Escape closes it at once. `view`: where it belongs to a page,
-    which would take the second press of a double click for another wish.
-    """
+def keep_unread_from(dialog):
+    """Whichever part of it that would reach; Escape closes it at once."""
     unread = Unread(dialog)
-    for part in (dialog, *(view or dialog).findChildren(QtWidgets.QWidget)):
+    for part in (dialog, *dialog.findChildren(QtWidgets.QWidget)):
         part.installEventFilter(unread)
 
 
