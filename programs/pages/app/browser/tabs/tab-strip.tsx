@@ -11,6 +11,9 @@ import { texts } from '../../words.ts';
 import { nameOf } from './tab-name.ts';
 import type { Tab, Tabs } from './tabs.ts';
 
+/** The site writes it, and its tip lies over the address. */
+const MOST_TIP_CHARS = 100;
+
 /** The title of each page, one of which is seen below. */
 export function TabStrip({ tabs }: { readonly tabs: Tabs }) {
   const list = useRef<HTMLDivElement>(null);
@@ -105,7 +108,7 @@ function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
         aria-busy={isLoading}
         aria-keyshortcuts="Delete"
         tabIndex={isChosen ? 0 : -1}
-        title={name}
+        title={Array.from(name).slice(0, MOST_TIP_CHARS).join('')}
         onClick={() => tabs.choose(tab.id)}
         onKeyDown={event => {
           if (event.key === 'Delete') close();
