@@ -22,6 +22,18 @@ const question = () =>
 const press = (button: number) =>
   main().page.run(`document.querySelectorAll("dialog button")[${button}].click()`);
 
+/** For a few seconds from then on a page may ask. */
+async function clickIn(page: Page) {
+  const { x, y } = main().bounds();
+  await page.run('clicked = false; onpointerdown = () => { clicked = true; }');
+  await expect
+    .poll(() => {
+      xdotool('mousemove', x + 380, y + 390, 'click', 1);
+      return page.value('clicked');
+    })
+    .toBe(true);
+}
+
 /** A page in the session of the Microsoft pages, where the person has just clicked. */
 async function meeting(host: string): Promise<Page> {
   const url = site.url('/call', host);
@@ -31,14 +43,7 @@ async function meeting(host: string): Promise<Page> {
   const find = () => desktop.pages.all().find(page => page.url() === url && !page.isLoading());
   await expect.poll(find).toBeTruthy();
   const page = find() ?? main().page;
-  const { x, y } = main().bounds();
-  await page.run('clicked = false; onpointerdown = () => { clicked = true; }');
-  await expect
-    .poll(() => {
-      xdotool('mousemove', x + 380, y + 390, 'click', 1);
-      return page.value('clicked');
-    })
-    .toBe(true);
+  await clickIn(page);
   return page;
 }
 
@@ -63,11 +68,12 @@ test('a meeting sees the screen once the person agreed in the workspace', async 
   await expect.poll(question).toBeNull();
 
   // A frame has asked and gone: the question is now whoever asked last's.
-  await page.run('wants(frames[0])');
+  await clickIn(page);
+  await page.run(`document.querySelector('iframe').onload = () => { ended = null; wants(window); };
+    wants(frames[0])`);
   await expect.poll(question).toBe('Share your screen?');
   await page.run('frames[0].location = "/links"');
   await expect.poll(() => page.value('frames[0].document.title')).toBe('Links');
-  await page.run('ended = null; wants(window)');
   await expect.poll(() => answeredBy(1)).toBe('NotAllowedError');
 });
 
