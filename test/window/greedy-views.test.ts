@@ -147,10 +147,13 @@ test.each([
 ])('a page that holds all connections by %s keeps no other from loading', async (_, hold) => {
   const [before, after] = site.url('/silent?held=', 'HOST.example.com').split('HOST');
   const known = site.visits.length;
-  await greedy.run(`for (let n = 0; n < 1500; n += 1) {
-    const address = '${before}held' + n % 250 + '${after}' + n;
-    ${hold};
-  }`);
+  // Not all within the time that a page has to answer: a busy computer needs longer.
+  await greedy.run(`setTimeout(() => {
+    for (let n = 0; n < 1500; n += 1) {
+      const address = '${before}held' + n % 250 + '${after}' + n;
+      ${hold};
+    }
+  })`);
   const held = () => site.visits.slice(known).filter(visit => visit.includes('?held=')).length;
   await expect.poll(held).toBeGreaterThan(150);
   const other = await open('other', site.url('/other', 'other.example.com'));
