@@ -84,6 +84,8 @@ test.each(['<input type="date">', '<select><option>one</option></select>'])(
       answer = given;
     });
     await expect.poll(windows).toBe(1);
+    // Nor has what the page opens meanwhile.
+    await view.run('try { document.body.firstChild.showPicker(); } catch {}');
     await untilAnswered('Return', () => answer !== null);
     expect(answer).toEqual({ success: true, leaves: false });
     expect(await view.value('document.body.firstChild.value')).toBe(

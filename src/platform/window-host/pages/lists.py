@@ -5,6 +5,7 @@ from outside could cover the address bar, or what says whose page fills the scre
 
 from pages.gestures import click_again
 from qt import QtCore, QtGui, QtWidgets, soon
+from questions.above_page import is_asked_above
 
 Type = QtCore.QEvent.Type
 PRESSES = (Type.MouseButtonPress, Type.MouseButtonDblClick)
@@ -52,6 +53,8 @@ class PageLists(QtCore.QObject):
             return part is self.endless or (kind == Type.Resize and event.size() != part.size())
         elif kind == Type.Show:
             self.opened_at = QtGui.QCursor.pos()
+            if is_asked_above(self.view):
+                soon(self.close)
             if part is self.endless or not self._room(part).intersects(part.geometry()):
                 self.endless = None
                 part.hide()

@@ -123,6 +123,10 @@ class AbovePage(QtWidgets.QWidget):
         self.hide()
 
 
+def is_asked_above(view):
+    return any(question.isVisible() for question in view.findChildren(AbovePage))
+
+
 class SiteName(QtWidgets.QLabel):
     """Where there is no room the beginning goes: whose site it is stands at the end."""
 

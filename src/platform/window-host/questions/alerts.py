@@ -14,7 +14,7 @@ from pages.gestures import RECENT_SECONDS
 from pages.scripts import PAGE, run_in_every_document
 from pages.view import is_on_screen
 from qt import QtCore, QtWebEngineCore, QtWidgets
-from questions.above_page import AbovePage, Button, Buttons
+from questions.above_page import AbovePage, Button, Buttons, is_asked_above
 from questions.labels import Words
 
 Scheme = QtWebEngineCore.QWebEngineUrlScheme
@@ -91,7 +91,7 @@ class PageAlerts:
     def may_ask(self, word, site):
         """Where the person sees it, one question at a time: a page could also ask without waiting."""
         view = self.page.view
-        is_asking = any(other.isVisible() for other in view.findChildren(AbovePage))
+        is_asking = is_asked_above(view)
         # One that is asked whether it would stay could not answer.
         is_free = is_on_screen(view) and not is_asking and self.page.leaving.closing is None
         return is_free and self._is_shown(site) and not self.is_left(word)
