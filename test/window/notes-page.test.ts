@@ -217,6 +217,8 @@ test('of a long line the words are shown that were looked for, and from which no
     `${before} ${'The rest follows. '.repeat(40)}\nCall the plumber, or the neighbour who has a key, at 03 612 34 56`,
   );
   await page.load(address);
+  // The played backend finds nothing: only what has come is looked through.
+  await expect.poll(() => page.value("document.querySelector('textarea') !== null")).toBe(true);
   await keyboardIn(window);
   xdotool('key', 'ctrl+f');
   await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
