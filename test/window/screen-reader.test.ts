@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { WINDOW_VIEW_CHANNEL } from '../../src/shared/contracts/local-window-contract.ts';
+import { safely } from '../../src/shared/guarded.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { exampleViews } from '../support/window-views.ts';
 import { keyboardIn } from './page-acts.ts';
@@ -51,24 +52,25 @@ test('a screen reader is told of a field of an outside page, and not of its care
   window.destroy();
 });
 
-test('what is hidden is told to no screen reader, and takes no press that a program sends it', async () => {
+test('what is hidden tells no program its name or more, and takes no press that one sends it', async () => {
   await expect.poll(toldWindows).toBe(0);
   const window = desktop.windows.create({ width: 600, height: 500, title: 'Covered', show: false });
   await window.page.load('data:text/html,<title>0</title><body onmousedown="document.title++">');
-  const press = () => {
-    const place = ['mousemove', '--window', '%1', 50, 50, 'click', '--window', '%1', 1];
-    xdotool('search', '--name', '^Covered$', ...place);
-  };
-  press();
-  expect(toldWindows()).toBe(0);
+  const named = () => safely(() => xdotool('search', '--name', '^Covered$').trim(), '');
+  expect([toldWindows(), named()]).toEqual([0, '']);
   window.show();
   await expect.poll(toldWindows).toBeGreaterThan(0);
+  await expect.poll(named).not.toBe('');
+  const id = named();
+  const press = () => xdotool('mousemove', '--window', id, 50, 50, 'click', '--window', id, 1);
   press();
   await expect.poll(window.page.title).toBe('1');
   window.hide();
   await expect.poll(toldWindows).toBe(0);
+  window.setTitle('Covered');
   press();
   expect(await window.page.value('document.title')).toBe('1');
+  expect(named()).toBe('');
   window.show();
   press();
   await expect.poll(window.page.title).toBe('2');

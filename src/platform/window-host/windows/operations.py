@@ -80,7 +80,7 @@ def stay_in_all_spaces(window, on):
 
 
 FEATURES = {
-    "title": Window.setWindowTitle,
+    "title": Window.set_title,
     "minimum": set_minimum,
     "maximum": set_maximum,
     "parent": stand_above,

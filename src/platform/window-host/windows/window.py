@@ -40,6 +40,7 @@ class Window(QtWidgets.QWidget):
         self.number = number
         self.page = page
         self.lacks = lacks
+        self.title = ""
         self.resizable = True
         self.takes_input = True
         self.is_leaving = False
@@ -184,12 +185,20 @@ class Window(QtWidgets.QWidget):
             return
         for dialog in self.findChildren(PrintDialog):
             dialog.reject()
+        self.setWindowTitle("")
         self.keep_unseen_apart()
 
     def showEvent(self, event):
         if is_on_screen(self) and not event.spontaneous():
             self.windowHandle().removeEventFilter(self)
             self.windowHandle().setFlags(self.windowFlags())
+            self.setWindowTitle(self.title)
+
+    def set_title(self, title):
+        """Any program can list the titles, which may name a site: one that a lock has covered tells none."""
+        self.title = title
+        if is_on_screen(self):
+            self.setWindowTitle(title)
 
     def keep_unseen_apart(self):
         """What a lock has covered goes on: other programs could read it, and write into it."""
