@@ -42,13 +42,13 @@ function hostWork(): number {
 // First, as long as no other page has left anything.
 test('what a page had the program hold for it is given back when it goes', async () => {
   const before = hostMegabytes();
-  // Each takes its time while others work on the computer too.
+  // Each takes its time while others work on the computer too, so these are no more than tell.
   await greedy.run(`setTimeout(() => {
-    held = Array.from({ length: 2000 }, () => new Blob([new Uint8Array(2.5e5)]));
+    held = Array.from({ length: 500 }, () => new Blob([new Uint8Array(2.5e5)]));
   })`);
-  await expect.poll(hostMegabytes).toBeGreaterThan(before + 400);
+  await expect.poll(hostMegabytes).toBeGreaterThan(before + 100);
   await ask('destroy', 'greedy');
-  await expect.poll(hostMegabytes).toBeLessThan(before + 200);
+  await expect.poll(hostMegabytes).toBeLessThan(before + 50);
 });
 
 test('of an endless tip no more is shown than a person reads', async () => {
