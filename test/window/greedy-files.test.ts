@@ -52,8 +52,10 @@ test('a page gets its scripts however often it loads', async () => {
 
 test('of several pages that leave their answers unread, the greediest is ended', async () => {
   // A short one is taken in at once.
-  const pages = await Promise.all(['', ''].map(html => pageOf(html, ' '.repeat(1e6))));
-  const keep = `held = []; (async () => { for (;;) held.push(await fetch('/' + held.length)); })()`;
+  const pages = await Promise.all(['', ''].map(html => pageOf(html, ' '.repeat(2e5))));
+  // Some at once: one after the other takes minutes on a busy computer.
+  const keep = `held = []; let asked = 0;
+    for (const _ of 'abc') (async () => { for (;;) held.push(await fetch('/' + asked++)); })()`;
   for (const page of pages) await page.run(keep);
   await expect.poll(() => pages.filter(page => page.isCrashed()).length).toBe(1);
 });
