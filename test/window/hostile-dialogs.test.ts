@@ -168,13 +168,17 @@ test('what is pressed as soon as a question is there answers nothing', async () 
   while (!isSoon) {
     const asked = desktop.dialogs.showMessageBox(QUESTION);
     let unseenAt = performance.now();
-    const look = () => {
-      const seen = dialog('Asked');
-      if (seen === '') unseenAt = performance.now();
-      return seen;
+    // In one go, or a busy computer would always be too late.
+    const keys = ['windowfocus', 'key', '--window', 0, 'Return', 'alt+y', 'space'];
+    const press = () => {
+      const pressed = safely(
+        () => xdotool('search', '--onlyvisible', '--name', '^Asked$', ...keys) === '',
+        false,
+      );
+      if (!pressed) unseenAt = performance.now();
+      return pressed;
     };
-    await expect.poll(look, { interval: 1 }).not.toBe('');
-    xdotool('key', 'Return', 'alt+y', 'space');
+    await expect.poll(press, { interval: 1 }).toBe(true);
     // On a busy computer it may come so late that it counts.
     isSoon = performance.now() - unseenAt < 350;
     xdotool('sleep', 0.3, 'key', 'Escape');
