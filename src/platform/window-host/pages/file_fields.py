@@ -13,6 +13,10 @@ ASK_ONCE = """{
     if (field === last.field && event.timeStamp - last.at < 1000) event.preventDefault();
     else last = { field, at: event.timeStamp };
   }, true);
+  // Their dialog has gone: whoever clicks at once again wants another.
+  addEventListener('focus', ({ target }) => {
+    if (target === window) last = {};
+  });
 }"""
 
 
