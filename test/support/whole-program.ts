@@ -6,8 +6,8 @@ import { createLocalFront } from '../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../src/main/local/front/prepare-local-shell.ts';
 import { ENDING_MARK_FILE, endingPorts } from '../../src/main/local/quit/local-ending-mark.ts';
 import { createQuitRoad, type QuitRoadOptions } from '../../src/main/local/quit/quit-road.ts';
-import { composeShell } from '../../src/main/local/start-up/compose-shell.ts';
-import type { ShellPorts } from '../../src/main/local/start-up/shell-ground.ts';
+import { composeProgram } from '../../src/main/local/start-up/compose-program.ts';
+import type { ProgramPorts } from '../../src/main/local/start-up/program-ground.ts';
 import type { Channels } from '../../src/platform/channels.ts';
 import {
   type LocalWindowView,
@@ -26,7 +26,7 @@ import { SHIPPED_LAYOUT } from './shipped.ts';
 
 export const PIN = '481516';
 
-interface BeginOptions extends Partial<QuitRoadOptions & ShellPorts> {
+interface BeginOptions extends Partial<QuitRoadOptions & ProgramPorts> {
   /** The profile of an earlier run, whose updates are still there. */
   readonly before?: string;
 }
@@ -54,7 +54,7 @@ export async function beginProgram({ clock, updates, before }: BeginOptions = {}
   const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
   await front.listen();
   const service = await accountServiceForTest();
-  const composed = composeShell({
+  const composed = composeProgram({
     desktop,
     profile,
     quitRoad,

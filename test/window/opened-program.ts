@@ -5,8 +5,8 @@ import { packagedConfig } from '../../src/main/local/configuration/packaged-conf
 import { prepareLocalShellBeforeReady } from '../../src/main/local/front/prepare-local-shell.ts';
 import { endingPorts } from '../../src/main/local/quit/local-ending-mark.ts';
 import { createQuitRoad } from '../../src/main/local/quit/quit-road.ts';
-import { composeShell } from '../../src/main/local/start-up/compose-shell.ts';
-import type { ShellPorts } from '../../src/main/local/start-up/shell-ground.ts';
+import { composeProgram } from '../../src/main/local/start-up/compose-program.ts';
+import type { ProgramPorts } from '../../src/main/local/start-up/program-ground.ts';
 import type { Application } from '../../src/platform/application.ts';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import { createNetwork, type NetworkPorts } from '../../src/platform/network/network.ts';
@@ -17,7 +17,7 @@ import { accountServiceForTest, GRACE } from '../support/account-service.ts';
 import { firstRun } from '../support/first-run.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
 
-interface OpenedProgramOptions extends Pick<ShellPorts, 'admitsPeer' | 'radioTrust'> {
+interface OpenedProgramOptions extends Pick<ProgramPorts, 'admitsPeer' | 'radioTrust'> {
   /** Where the built program lies. */
   readonly build: string;
   /** For its profile. */
@@ -86,7 +86,7 @@ export async function openProgram({
     allowLoopbackHttp: true,
     language: 'en',
   } as const;
-  const program = await composeShell({
+  const program = await composeProgram({
     ...ports,
     desktop,
     config,

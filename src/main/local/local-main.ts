@@ -27,10 +27,10 @@ import {
 import { createQuitRoad, type QuitRoad } from './quit/quit-road.ts';
 import { beginRemovalFinishingMode, readHandover } from './removal/finishing-mode.ts';
 import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/removal-switches.ts';
-import { composeShell } from './start-up/compose-shell.ts';
+import { composeProgram } from './start-up/compose-program.ts';
 import { windowHost } from './start-up/early-window-host.ts';
+import type { ProgramPorts } from './start-up/program-ground.ts';
 import { computerPlaces, type RunSettings, settleRun } from './start-up/run-settings.ts';
-import type { ShellPorts } from './start-up/shell-ground.ts';
 
 const startedAtMs = Math.round(performance.timeOrigin);
 const programFile = fileURLToPath(import.meta.url);
@@ -104,7 +104,7 @@ async function start(): Promise<void> {
 }
 
 async function open(
-  run: RunSettings & Pick<ShellPorts, 'desktop' | 'quitRoad' | 'log'>,
+  run: RunSettings & Pick<ProgramPorts, 'desktop' | 'quitRoad' | 'log'>,
 ): Promise<void> {
   // The engine reads where the private host lies when it starts, so it waits for the front.
   let preparedError: unknown = null;
@@ -114,7 +114,7 @@ async function open(
   });
   app.holdReady(preparing);
   const prepared = await preparing;
-  const application = await composeShell({
+  const application = await composeProgram({
     ...run,
     prepared,
     preparedError,

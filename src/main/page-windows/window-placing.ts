@@ -105,7 +105,7 @@ export function windowPlacing({ displays, places, platform, clock }: WindowPlaci
     },
 
     spanAll(window: Window, extent: Extent) {
-      spanOver(window, widestSpan(displays.all(), extent));
+      spanOver(window, pickBiggestRow(displays.all(), extent));
     },
 
     spanRow(window: Window, index: number, extent: Extent) {
@@ -160,7 +160,7 @@ function restoreRectangle(target: Bounds): Bounds {
 export type Extent = 'work-area' | 'whole';
 
 /** The row of most displays; null where there is none. */
-function widestSpan(displays: readonly Display[], extent: Extent): Bounds | null {
+function pickBiggestRow(displays: readonly Display[], extent: Extent): Bounds | null {
   const [biggest] = groupDisplaysByRow(displays).toSorted(
     (a, b) =>
       b.displays.length - a.displays.length ||

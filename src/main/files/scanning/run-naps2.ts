@@ -4,7 +4,7 @@ import { type Clock, within } from '../../../shared/timers.ts';
 export type ProgramRun = ReturnType<typeof runNaps2>;
 export type ProgramResult = Awaited<ProgramRun['result']>;
 
-export interface ProgramPorts {
+export interface Naps2Ports {
   readonly programs: Pick<Programs, 'start'>;
   readonly clock: Clock;
 }
@@ -15,7 +15,7 @@ const ENDING_MS = 10_000;
 const MOST_OUTPUT_CHARS = 1024 * 1024;
 
 export function runNaps2(
-  { programs, clock }: ProgramPorts,
+  { programs, clock }: Naps2Ports,
   [executable, ...args]: readonly [string, ...string[]],
   limitMs = SCAN_LIMIT_MS,
 ) {

@@ -2,7 +2,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { clearLeftFolders, makeRunFolder, takeRunFolderAway } from '../../../shared/run-folders.ts';
 import type { Naps2Search } from './find-naps2.ts';
-import { type ProgramPorts, type ProgramResult, type ProgramRun, runNaps2 } from './run-naps2.ts';
+import { type Naps2Ports, type ProgramResult, type ProgramRun, runNaps2 } from './run-naps2.ts';
 import { type CheckedScanOptions, DEFAULT_DRIVER_BY_PLATFORM } from './scan-options.ts';
 
 const MAX_SCAN_PDF_BYTES = 50 * 1024 * 1024;
@@ -11,7 +11,7 @@ const SCAN_FOLDER = 'kelvora-scan';
 const BIT_DEPTHS = { Color: 'color', Grayscale: 'gray', BlackWhite: 'blackandwhite' };
 const SOURCES = { Flatbed: 'glass', Feeder: 'feeder' };
 
-interface ScannerPorts extends ProgramPorts {
+interface ScannerPorts extends Naps2Ports {
   readonly search: Pick<Naps2Search, 'resolveNaps2Command'>;
   readonly platform: NodeJS.Platform;
   readonly temporaryFolder: string;

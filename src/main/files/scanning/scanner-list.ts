@@ -1,6 +1,6 @@
 import { singleFlight } from '../../../shared/queues.ts';
 import { linesOf, type Naps2Search } from './find-naps2.ts';
-import { type ProgramPorts, type ProgramResult, runNaps2 } from './run-naps2.ts';
+import { type Naps2Ports, type ProgramResult, runNaps2 } from './run-naps2.ts';
 import { supportedScanDrivers } from './scan-options.ts';
 
 const LIST_DEVICES_CACHE_MS = 5000;
@@ -14,7 +14,7 @@ interface ScannerListing {
   readonly debug: readonly (ProgramResult & { readonly driver: string; readonly cmd: string })[];
 }
 
-interface ScannerListPorts extends ProgramPorts {
+interface ScannerListPorts extends Naps2Ports {
   readonly search: Pick<Naps2Search, 'resolveNaps2Command'>;
   readonly platform: NodeJS.Platform;
 }

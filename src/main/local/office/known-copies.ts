@@ -95,7 +95,7 @@ export function knownCopies({ root, listDirectory, log }: KnownCopiesPorts) {
     named,
     add,
     /** Whoever has the id now is the copy at this path, if there is one. */
-    rename(copyId: string, relativePath: string) {
+    rekey(copyId: string, relativePath: string) {
       const copy = at(relativePath);
       const other = named(copyId);
       if (copy === other) return;

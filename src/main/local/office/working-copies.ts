@@ -79,7 +79,7 @@ export function createWorkingCopies({
     baseline: CopySignature | null,
   ) {
     if (holds.closedBy() === 'stopped') return;
-    copies.rename(copyId, relativePath);
+    copies.rekey(copyId, relativePath);
     const known = copies.at(relativePath);
     if (known?.watch) return;
     const copy =
@@ -117,7 +117,7 @@ export function createWorkingCopies({
       if (!isAbsence(proof.code)) return refuse(proof.code, 'LOCAL_FILES_PATH_REFUSED');
       if (proof.code === 'root-missing') return refuse(proof.code, 'LOCAL_FILES_FAILED');
     }
-    copies.rename(copyId, relativePath);
+    copies.rekey(copyId, relativePath);
     if (platform !== 'win32') return { ok: true, held: null };
     const result = proof.ok ? await releaseTest(proof.copy.file) : 'gone';
     if (result === 'failed') return refuse(result, 'LOCAL_FILES_FAILED');

@@ -6,7 +6,7 @@ import { type AccountScreens, createAccountScreens } from '../account-screens/ac
 import type { LocalApplication } from '../application/local-application.ts';
 import { dayText } from '../cards/moments.ts';
 import type { WindowsController } from '../windows/windows-controller.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 interface Others {
   readonly application: LocalApplication;
@@ -17,7 +17,7 @@ interface Others {
 
 /** The screens about the person's account, above the open workspace. */
 export function composeAccountScreens(
-  { desktop, gate, log }: ShellGround,
+  { desktop, gate, log }: ProgramGround,
   { application, shell, pageDesktop, windows }: Others,
 ): AccountScreens {
   const { application: app, dialogs } = desktop;

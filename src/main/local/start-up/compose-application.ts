@@ -15,8 +15,8 @@ import { childProcessLauncher } from '../programs/child-process-launcher.ts';
 import { accountOfRun } from './account-of-run.ts';
 import { composeParts } from './compose-parts.ts';
 import type { PersonNotices } from './person-notices.ts';
+import type { ProgramGround } from './program-ground.ts';
 import { removalHooks } from './removal-hooks.ts';
-import type { ShellGround } from './shell-ground.ts';
 
 /** What the application asks of components made after it. */
 interface Later {
@@ -28,7 +28,7 @@ interface Later {
 }
 
 /** The application: it owns the workspace, its programs and its lock for the whole run. */
-export function composeApplication(ground: ShellGround, later: Later): LocalApplication {
+export function composeApplication(ground: ProgramGround, later: Later): LocalApplication {
   const { desktop, config, profile, preferences, build } = ground;
   const { application: app, sessions, presence } = desktop;
   const { account, registerAs } = accountOfRun(config, process.env);
@@ -81,7 +81,7 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
 }
 
 function hooksFor(
-  { desktop, preferences, pageSession, gate, quitRoad }: ShellGround,
+  { desktop, preferences, pageSession, gate, quitRoad }: ProgramGround,
   { shell, notices, confirmDisconnect }: Later,
 ): ApplicationHooks {
   return {
@@ -102,7 +102,7 @@ function hooksFor(
 }
 
 /** A developer reads all that the programs say; an installed program keeps only the coded lines. */
-function processOutput({ config, profile, log }: ShellGround) {
+function processOutput({ config, profile, log }: ProgramGround) {
   return config.development
     ? createProcessesLog(profile.logs)
     : createSyncLineKeeper({ fromChild: LOCAL_BACKEND_CHILD, write: log }).take;

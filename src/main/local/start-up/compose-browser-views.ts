@@ -6,7 +6,7 @@ import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { createPartitionFence } from '../../web-safety/partition-fence.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 interface Others {
   readonly editorProtection: EditorProtection;
@@ -16,7 +16,7 @@ interface Others {
 
 /** The pages from outside inside the workspace's own, and all that stands between the two. */
 export function composeBrowserViews(
-  { desktop, siteFilter, userPartitions, lostWindows }: ShellGround,
+  { desktop, siteFilter, userPartitions, lostWindows }: ProgramGround,
   { systemConsent, ...others }: Others,
 ) {
   const { application: app, sessions } = desktop;

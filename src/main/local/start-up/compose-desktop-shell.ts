@@ -34,7 +34,7 @@ import { composeBrowserViews } from './compose-browser-views.ts';
 import { composeNavigation } from './compose-navigation.ts';
 import { composePageModules } from './compose-page-modules.ts';
 import type { Settings } from './compose-settings.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 interface Others {
   readonly application: LocalApplication;
@@ -44,7 +44,7 @@ interface Others {
 
 /** Everything that faces the workspace's pages, and the desktop that it may use. */
 export function composeDesktopShell(
-  ground: ShellGround,
+  ground: ProgramGround,
   { application, settings, windows }: Others,
 ): { readonly shell: LocalDesktopShell; readonly pageDesktop: PageDesktop } {
   const { desktop, config, gate, stores, look, pageSession, log } = ground;

@@ -7,7 +7,7 @@ import { registerLocalShellIpc } from '../../workspace-calls/register-local-shel
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
 import type { Settings } from './compose-settings.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 interface Others {
   readonly application: LocalApplication;
@@ -21,7 +21,7 @@ interface Others {
 
 /** Answers what the workspace's own page asks of the program; the removal takes all answers back. */
 export function composePageCalls(
-  { desktop, stores, userPartitions: partitions, offers, log }: ShellGround,
+  { desktop, stores, userPartitions: partitions, offers, log }: ProgramGround,
   { application, shell, pageDesktop, backups, settings, ...others }: Others,
 ): () => void {
   const { sessions } = desktop;

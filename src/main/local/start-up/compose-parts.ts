@@ -5,10 +5,10 @@ import { createMailPart } from '../mail/mail-part.ts';
 import { createWorkingCopies } from '../office/working-copies.ts';
 import { applicationParts } from '../parts/application-parts.ts';
 import type { PartFactory } from '../parts/part.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 /** What lives beside the open workspace, in the order in which it is made. */
-export function composeParts(ground: ShellGround): readonly PartFactory[] {
+export function composeParts(ground: ProgramGround): readonly PartFactory[] {
   const { desktop, gate, mailSettings, filesSettings } = ground;
   const { outside, programs } = desktop;
   const { platform } = desktop.application;

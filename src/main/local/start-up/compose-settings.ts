@@ -3,13 +3,13 @@ import { BEFORE_PIN } from '../access/access-states.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { SettingPorts } from '../menus/application-menu.ts';
 import type { DrawnMenu } from '../menus/drawn-menu.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 export type Settings = ReturnType<typeof composeSettings>;
 
 /** How each setting stands and is chosen here, whichever menu the person opens. */
 export function composeSettings(
-  ground: ShellGround,
+  ground: ProgramGround,
   application: Pick<LocalApplication, 'current'>,
   menu: () => DrawnMenu,
 ) {

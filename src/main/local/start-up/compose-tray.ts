@@ -9,7 +9,7 @@ import { followScreenScale, makeTrayImage } from '../menus/tray-picture.ts';
 import type { ComingForward } from './coming-forward.ts';
 import type { SelfUpdate } from './compose-updates.ts';
 import type { FirstCard } from './first-card.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 interface Others extends Pick<ComingForward, 'isInFront' | 'bringToFront' | 'showAccount'> {
   readonly application: LocalApplication;
@@ -26,7 +26,7 @@ interface TrayUse extends Pick<LocalTrayPorts, 'show' | 'close'> {
 
 /** The icon near the clock. Notices may come from it from the first card on until all has stopped. */
 export function openTray(
-  { desktop, build, log }: ShellGround,
+  { desktop, build, log }: ProgramGround,
   { language, forward, closeByPerson }: FirstCard,
 ) {
   const { application: app, displays, trays } = desktop;

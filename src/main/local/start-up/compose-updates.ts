@@ -16,10 +16,10 @@ import { createLocalUpdateService } from '../updates/service/update-service.ts';
 import { quietNotices } from '../updates/telling/quiet-notices.ts';
 import { type UpdatesHere, updatesHere } from '../updates/updates-here.ts';
 import type { FirstCard } from './first-card.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 /** Null: this program does not update itself. */
-export function updatesOfRun({ desktop, updates, log }: ShellGround): UpdatesHere | null {
+export function updatesOfRun({ desktop, updates, log }: ProgramGround): UpdatesHere | null {
   if (updates !== undefined) return updates;
   const { packaged } = desktop.application;
   return packaged ? updatesHere(desktop, { values: BUILD_VALUES.updates, log }) : null;
@@ -30,7 +30,7 @@ export function updatesOfRun({ desktop, updates, log }: ShellGround): UpdatesHer
  * which needs this process out of its way.
  */
 export function updateAtStart(
-  ground: ShellGround,
+  ground: ProgramGround,
   { build, installed, installing, clock }: UpdatesHere,
   card: FirstCard,
 ) {
@@ -67,7 +67,7 @@ interface Others {
 
 /** Keeps the program current while it runs. */
 export function startLocalSelfUpdate(
-  ground: ShellGround,
+  ground: ProgramGround,
   here: UpdatesHere,
   { application, idleLock, bringToFront: show, quit }: Others,
 ) {

@@ -11,7 +11,7 @@ import { bringWindowForward, returnTarget } from '../windows/local-shell-frame.t
 import { createWindowsController, type WindowsController } from '../windows/windows-controller.ts';
 import type { FirstCard } from './first-card.ts';
 import type { PersonNotices } from './person-notices.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 interface Others {
   readonly firstCard: FirstCard;
@@ -24,7 +24,7 @@ interface Others {
 
 /** The windows that show the shell's cards. */
 export function composeWindows(
-  { desktop, cards, gate, build, quitRoad }: ShellGround,
+  { desktop, cards, gate, build, quitRoad }: ProgramGround,
   { firstCard, application, shell, accountScreens, backups, notices }: Others,
 ): WindowsController {
   const { platform, setLanguage } = desktop.application;

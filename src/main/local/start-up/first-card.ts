@@ -2,12 +2,12 @@ import { shellLanguageFrom } from '../../../shared/texts/shell-language.ts';
 import { buildLine } from '../build/this-build.ts';
 import { startMenuTemplate } from '../menus/application-menu.ts';
 import { createLocalStartWindow } from '../windows/local-start-window.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 export type FirstCard = ReturnType<typeof openFirstCard>;
 
 /** Shows the person that the program starts, long before it has been put together. */
-export function openFirstCard(ground: ShellGround) {
+export function openFirstCard(ground: ProgramGround) {
   const { desktop, config, cards, preferences, build, firstStart, quitRoad, log } = ground;
   const { startedHidden: hidden } = ground;
   const { application: app, channels, menus } = desktop;

@@ -7,14 +7,14 @@ import { systemClock } from '../../../shared/timers.ts';
 import { showStartFailure } from '../quit/failed-start/start-failure-box.ts';
 import { checkLocalPackageInSteps } from '../updates/package/package-check.ts';
 import type { FirstCard } from './first-card.ts';
-import type { ShellGround } from './shell-ground.ts';
+import type { ProgramGround } from './program-ground.ts';
 
 /**
  * Whether the start may go on: an installed program runs the local programs only as they were built.
  * Where it may not, the person was told, unless they have closed the card themselves.
  */
 export async function packageIsWhole(
-  { desktop, quitRoad, log }: ShellGround,
+  { desktop, quitRoad, log }: ProgramGround,
   card: FirstCard,
 ): Promise<boolean> {
   const { application: app } = desktop;

@@ -18,14 +18,14 @@ import { composeWindows } from './compose-windows.ts';
 import { type FirstCard, openFirstCard } from './first-card.ts';
 import { packageIsWhole } from './package-at-start.ts';
 import { personNotices } from './person-notices.ts';
-import { openGround, type ShellGround, type ShellPorts } from './shell-ground.ts';
+import { openGround, type ProgramGround, type ProgramPorts } from './program-ground.ts';
 
 /**
  * Shows the first card, and puts the program together behind it. Null: this start ends before there
  * was anything to start, for the person closed it, its files are damaged or a newer version takes
  * its place.
  */
-export async function composeShell(ports: ShellPorts): Promise<LocalApplication | null> {
+export async function composeProgram(ports: ProgramPorts): Promise<LocalApplication | null> {
   // The ground needs no window, and is laid while they get ready; only their language waits for it.
   const [ground] = await Promise.all([openGround(ports), ports.desktop.application.whenReady()]);
   const firstCard = openFirstCard(ground);
@@ -44,7 +44,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication 
   if (await update?.install()) return makeWay();
   if (firstCard.closedByPerson()) return null;
   try {
-    return composeProgram(ground, { firstCard, tray, updates });
+    return composeComponents(ground, { firstCard, tray, updates });
   } catch (error) {
     // Nothing would draw it any more, and what failed is told in a box.
     firstCard.close();
@@ -57,8 +57,8 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication 
  * later one it is given as a question to ask once both run: all is made in one go, so that nothing
  * can ask too early.
  */
-function composeProgram(
-  ground: ShellGround,
+function composeComponents(
+  ground: ProgramGround,
   {
     firstCard,
     tray,

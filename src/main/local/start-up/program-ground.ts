@@ -31,7 +31,7 @@ import { openCardWindows } from './card-windows.ts';
 import { connectionsOfRun } from './connections-of-run.ts';
 import type { RunSettings } from './run-settings.ts';
 
-export interface ShellPorts extends RunSettings {
+export interface ProgramPorts extends RunSettings {
   readonly desktop: Desktop;
   readonly prepared: { readonly front: LocalFront } | null;
   readonly preparedError: unknown;
@@ -51,9 +51,9 @@ export interface ShellPorts extends RunSettings {
 }
 
 /** What every component may use; it stands before the first of them. */
-export type ShellGround = Awaited<ReturnType<typeof openGround>>;
+export type ProgramGround = Awaited<ReturnType<typeof openGround>>;
 
-export async function openGround(ports: ShellPorts) {
+export async function openGround(ports: ProgramPorts) {
   const { desktop, config, profile, log } = ports;
   const { application: app, displays } = desktop;
   const { platform, packaged, command } = app;
@@ -125,7 +125,7 @@ async function openSessions({
   desktop: { application, sessions },
   admitsPeer = createBrowserPeerGuard(),
   log,
-}: ShellPorts): Promise<Session> {
+}: ProgramPorts): Promise<Session> {
   sessions.on('created', session => {
     configureLocalSpellCheck(session, application.platform);
     session.setPeerJudge(admitsPeer);
