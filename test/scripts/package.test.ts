@@ -45,9 +45,16 @@ test.skipIf(lacks.length > 0)(
       return program;
     }
 
-    // It holds the keys, which a debugger could read.
-    expect(await once(start('--inspect=0'), 'exit')).toEqual([1, null]);
-    expect(said()).toBe('');
+    // It holds the keys, which a debugger could read. One may also be called at the last moment.
+    const call = `process.prependListener('newListener',on=>on==='SIGUSR1'&&process.kill(process.pid,on))`;
+    const tell = `process.env.NODE_DEBUG='http'`;
+    for (const word of [
+      '--inspect=0',
+      ...[call, tell].map(js => `--import=data:text/javascript,${js}`),
+    ])
+      expect(await once(start(word), 'exit')).toEqual([1, null]);
+    expect(said()).not.toContain('processes: running');
+    expect(readFileSync(errors, 'utf8')).toContain('NODE_DEBUG is set');
     writeFileSync(errors, '');
 
     const whole = start();
