@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { homedir, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { safely } from '../shared/guarded.ts';
 
 /** The folders that the computer gives to every program. */
@@ -19,7 +19,8 @@ export function computerPlace(name: PlaceName): string {
     case 'appData':
       if (platform === 'win32') return env.APPDATA ?? join(home, 'AppData', 'Roaming');
       if (platform === 'darwin') return join(home, 'Library', 'Application Support');
-      return env.XDG_CONFIG_HOME || join(home, '.config');
+      // Some have `~/.config` there as it stands: taken from the folder of each start, it would be many.
+      return resolve(home, env.XDG_CONFIG_HOME || '.config');
     case 'documents':
       return join(home, 'Documents');
     case 'downloads':
