@@ -1,4 +1,5 @@
 import * as fs from 'node:fs';
+import { uptime } from 'node:os';
 import { join } from 'node:path';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { processAlive } from '../../../shared/process-alive.ts';
@@ -20,6 +21,8 @@ export interface EndingPorts {
   readonly folder: string;
   readonly pid: number;
   readonly now: () => number;
+  /** For how many seconds the computer has run. */
+  readonly uptime: () => number;
   readonly fs: {
     readFileSync(path: string, encoding: 'utf8'): string;
     writeFileSync(path: string, text: string): void;
@@ -36,6 +39,7 @@ export function endingPorts(folder: string): EndingPorts {
     folder,
     pid: process.pid,
     now: Date.now,
+    uptime,
     fs,
     processAlive,
     sleepSync: (ms: number) =>
@@ -82,7 +86,8 @@ function closingProcess(ports: EndingPorts): EndingMark | null {
   const mark = readEndingMark(ports);
   if (mark === null || mark.pid === ports.pid) return null;
   const age = ports.now() - mark.at;
-  if (age < 0 || age > ENDING_MARK_MAX_AGE_MS) return null;
+  // Once the computer has started anew, its number may mean another process.
+  if (age < 0 || age > Math.min(ENDING_MARK_MAX_AGE_MS, ports.uptime() * 1000)) return null;
   return isAlive(ports, mark.pid) ? mark : null;
 }
 

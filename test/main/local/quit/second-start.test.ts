@@ -24,6 +24,7 @@ function ports(changes: Partial<EndingPorts> = {}): EndingPorts {
     folder,
     pid: 1,
     now: () => now,
+    uptime: () => 3600,
     fs,
     processAlive: () => true,
     sleepSync: ms => {
@@ -47,6 +48,12 @@ describe('waiting for a copy that is closing', () => {
   ])('does not wait for %s', (_, write) => {
     write();
     expect(waitForClosingProcess(ports())).toEqual({ kind: 'none' });
+  });
+
+  it('does not wait for whoever has the number since the computer started anew', () => {
+    closing(NOW - 60_000);
+    expect(waitForClosingProcess(ports({ uptime: () => 59 }))).toEqual({ kind: 'none' });
+    expect(waitForClosingProcess(ports({ uptime: () => 61 })).kind).toBe('still-closing');
   });
 
   it('goes on once the process has ended', () => {
