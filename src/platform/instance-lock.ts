@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { type Log, safely } from '../shared/guarded.ts';
-import { takeLockFile } from '../shared/lock-file.ts';
+import { requireLocks, takeLockFile } from '../shared/lock-file.ts';
 import { listOf, text } from '../shared/strict-read.ts';
 import { type Clock, every, systemClock, wait } from '../shared/timers.ts';
 import { watchFolder } from '../shared/watch-folder.ts';
@@ -105,6 +105,7 @@ function hearChanges(
 
 /** Under its name only once it is whole, since the holder reads at once. */
 function leaveMessage(folder: string, args: readonly string[]): string {
+  requireLocks(folder);
   const file = join(folder, randomUUID());
   // On a full disk it stays empty, and calls the holder all the same.
   safely(() => writeFileSync(file, JSON.stringify(args), { mode: 0o600 }), undefined);

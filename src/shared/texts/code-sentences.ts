@@ -121,6 +121,7 @@ export const CODE_SENTENCES: Readonly<Record<string, TextRecord>> = Object.freez
   LOCAL_SESSION_ALREADY_APPLIED: S.faultInApplication,
   LOCAL_PROXY_INTERCEPTS_ADDRESS: S.proxy,
   LOCAL_SECOND_COPY: S.secondCopy,
+  LOCAL_DISK_WITHOUT_LOCKS: S.diskWithoutLocks,
   LOCAL_SECRET_IN_LAUNCH: S.faultInApplication,
   LOCAL_SUPERVISOR_STOPPED: S.closing,
   LOCAL_INSTALLATION_CLOSED: S.faultInApplication,

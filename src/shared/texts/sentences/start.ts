@@ -18,6 +18,11 @@ export const START_SENTENCES = {
     'Kelvora is already open on this computer.',
     'Kelvora مفتوح بالفعل على هذا الحاسوب.',
   ),
+  diskWithoutLocks: p(
+    'הכונן שבו נשמרת סביבת העבודה לא מאפשר לתוכנות לנעול קבצים, כמו חלק מכונני הרשת. בלי זה היא עלולה להיפתח פעמיים ולהינזק, ולכן לא נפתחה. אפשר לפנות למי שמנהל את המחשב.',
+    'The drive that keeps your workspace does not let programs lock files, like some network drives. Without that it could be opened twice and damaged, so it was not opened. Ask whoever manages the computer.',
+    'القرص الذي تُحفظ فيه مساحة عملك لا يسمح للبرامج بقفل الملفات، مثل بعض أقراص الشبكة. دون ذلك قد تُفتح مرتين وتتلف، لذلك لم تُفتح. اسأل من يدير الحاسوب.',
+  ),
   closing: p('Kelvora נסגרת.', 'Kelvora is closing.', 'يتم إغلاق Kelvora.'),
 
   appIncomplete: p(
