@@ -1,6 +1,5 @@
 import type { PageRule } from '../../platform/pages.ts';
 import {
-  LOCAL_ORIGIN,
   LOCAL_PAGE_PARTITION,
   SHELL_WINDOW_PARTITION,
 } from '../../shared/contracts/local-constants.ts';
@@ -54,13 +53,13 @@ export const PAGE_KINDS = {
   /** Where such a document asks the person to sign in. It begins empty, and is seen only where it may go. */
   documentSignIn: {
     session: MICROSOFT_PARTITION,
-    shows: url => isWordAuthNavigation(url, LOCAL_ORIGIN),
+    shows: isWordAuthNavigation,
     elsewhere: null,
   },
   /** Signing in to an outside service, in the only session that the cookies are copied from. */
   signIn: {
     session: '',
-    shows: url => classifySignInWindowNavigation(url, LOCAL_ORIGIN) === 'continue',
+    shows: url => classifySignInWindowNavigation(url) === 'continue',
     elsewhere: 'sign-in',
   },
   /** Unseen: a document on its way to a PDF file. */
