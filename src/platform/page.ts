@@ -35,15 +35,15 @@ export interface PageOptions {
   readonly wantedBy?: WantedWindow;
 }
 
-/** Where its main frame may be led by anybody but `load`: a link, a script, a server, the person. */
+/**
+ * Where its main frame may be led by anybody but `load`: a link, a script, a server, the person. Whoever hears
+ * `led-elsewhere` may open any other address.
+ */
 export interface PageRule {
-  /** It may show the address itself. */
   readonly shows: (url: string) => boolean;
-  /** Who opens any other address, and the windows that it wants; null: nobody, and nobody hears of them. */
-  readonly elsewhere: string | null;
 }
 
-const STAYS: PageRule = Object.freeze({ shows: () => false, elsewhere: null });
+const STAYS: PageRule = Object.freeze({ shows: () => false });
 
 type KeyRule = (press: KeyPress) => boolean;
 
@@ -338,13 +338,10 @@ export function openPage(
       if (event.defaultPrevented) return false;
       if (mainFrame && !rule.shows(url)) {
         const isRedirect = redirectedFrom !== null;
-        if (rule.elsewhere !== null) events.tell('led-elsewhere', { url, isRedirect });
+        events.tell('led-elsewhere', { url, isRedirect });
         return false;
       }
       return isShown;
-    },
-    wantsWindow(wanted: WantedWindow) {
-      if (rule.elsewhere !== null) events.tell('wanted-window', wanted);
     },
     ended() {
       state.destroyed = true;

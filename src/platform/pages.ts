@@ -98,7 +98,7 @@ export function createPages(ports: PagePorts) {
   host.answer('page.key', ({ page, ...press }) => controls.get(page)?.mayHaveKey(press) ?? true);
   host.answer('page.window', ({ page, url, byPerson = false, behind: isBehind = false }) => {
     const wanted: WantedWindow = Object.freeze({ url: writtenUrl(url), byPerson, isBehind });
-    controls.get(page)?.wantsWindow(wanted);
+    controls.get(page)?.events.tell('wanted-window', wanted);
     return became.get(wanted) ?? null;
   });
   host.answer('page.leave', ({ page }) => {

@@ -16,7 +16,7 @@ import { SHIPPED } from './shipped.ts';
 import { temporaryFolder } from './temporary-folder.ts';
 
 /** For pages that go where they like, as none of the program's own may. */
-export const ANYWHERE: PageRule = { shows: () => true, elsewhere: 'the test' };
+export const ANYWHERE: PageRule = { shows: () => true };
 
 /**
  * The true desktop layer over a host in memory: nothing is shown, every rule holds.

@@ -117,7 +117,7 @@ export function pageRecovery(ports: PageRecoveryPorts) {
       });
       // Only what the main side loads is let into the workspace; a page from a file is not.
       hearPage('will-navigate', event => {
-        if (!event.isMainFrame || !window.page.url().startsWith('file:')) return;
+        if (!window.page.url().startsWith('file:')) return;
         event.preventDefault();
         if (event.url === appUrl) reloadMainContent(window);
       });

@@ -91,7 +91,7 @@ export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows
         fullscreenable: !isMac,
         backgroundColor: SHELL_WINDOW_PRE_PAINT_COLOUR,
         ...options,
-        page: { rule: PAGE_KINDS.further },
+        page: { rule: PAGE_KINDS.workspace },
       });
       const current = currentWindow(window, () => !window.isDestroyed(), clock);
       const guard = guarded.guard(window, clock);

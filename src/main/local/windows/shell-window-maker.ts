@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
-import { SHELL_WINDOW_PARTITION } from '../../../shared/contracts/local-constants.ts';
 import {
   FRAME_BUTTONS,
   type FrameButton,
@@ -33,7 +32,7 @@ const isFrameButton = oneOf(FRAME_BUTTONS);
 export function createShellWindowMaker(ports: ShellWindowMakerPorts) {
   const { desktop, config, look } = ports;
   const { windowsDirectory, windowBridgeScript: bridgeScript } = config.layout;
-  const session = desktop.sessions.fromPartition(SHELL_WINDOW_PARTITION);
+  const session = desktop.sessions.fromPartition(PAGE_KINDS.card.session);
   applyShellWindowSessionRules(session, { windowsDirectory, development: config.development });
   const page = { session, rule: PAGE_KINDS.card, bridgeScript };
   /** A Mac's own frame has its buttons where everybody looks for them. */
