@@ -17,6 +17,14 @@ export function numberedName(name: string, number: number, room = WHOLE_DISK_NAM
   return (cutBefore(end, stem, room) || '_') + end;
 }
 
+/** The first of them that no other has. */
+export function freeName(name: string, isTaken: (name: string) => boolean, room?: NameRoom) {
+  for (let number = 1; ; number += 1) {
+    const free = numberedName(name, number, room);
+    if (!isTaken(free)) return free;
+  }
+}
+
 /** A dot in front hides a file and begins no extension. */
 export function inParts(name: string, room = WHOLE_DISK_NAME) {
   const dot = name.lastIndexOf('.');

@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
+import { freeName } from '../../../src/shared/file-name-room.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { CopyRecord } from './copy-record.ts';
@@ -45,7 +46,8 @@ export async function bringBack(
   }
 
   const all = await keptFiles.all();
-  const name = all.find(({ id }) => id === fileId)?.name ?? freeName(copy.name, all);
+  const isTaken = (name: string) => all.some(file => file.name === name);
+  const name = all.find(({ id }) => id === fileId)?.name ?? freeName(copy.name, isTaken);
   const keptAt = new Date(now()).toISOString();
   await keptFiles.keep({ id: fileId, name, size: sight.size, keptAt });
   await note(copy, { base: coming, coming: null });
@@ -59,15 +61,4 @@ export async function digestOf(content: AsyncIterable<Uint8Array>): Promise<stri
   const digest = createHash('sha256');
   for await (const piece of content) digest.update(piece);
   return digest.digest('hex');
-}
-
-/** "Plan (2).docx" beside a "Plan.docx". */
-function freeName(name: string, all: readonly { readonly name: string }[]): string {
-  const taken = new Set(all.map(file => file.name));
-  const [, stem = name, extension = ''] = /^(.+?)(\.[^.]+)?$/s.exec(name) ?? [];
-  for (let number = 2, free = name; ; number += 1) {
-    if (!taken.has(free)) return free;
-    const end = ` (${number})${extension}`;
-    free = stem.slice(0, 255 - end.length) + end;
-  }
 }

@@ -4,7 +4,7 @@ import {
   SHELL_WINDOW_PARTITION,
 } from '../../shared/contracts/local-constants.ts';
 import { isWordAuthNavigation } from '../browser-views/editors/managed-word-editor-policy.ts';
-import { downloadableUrl, loadableUrl } from '../browser-views/loadable-url.ts';
+import { loadableUrl, siteUrl } from '../browser-views/loadable-url.ts';
 import { classifySignInWindowNavigation } from '../sign-in-window/sign-in-addresses.ts';
 import { SIGNED_OUT_PAGE } from '../utils/local-page.ts';
 import { MICROSOFT_PARTITION } from '../web-safety/browser-partitions.ts';
@@ -35,7 +35,7 @@ export const PAGE_KINDS = {
    * A document in its online editor, which may ask a company's own server who the person is; as above. It is
    * never empty: its sign-in could write into it.
    */
-  document: { session: MICROSOFT_PARTITION, shows: url => downloadableUrl(url) !== null },
+  document: { session: MICROSOFT_PARTITION, shows: url => siteUrl(url) !== null },
   /** Where such a document asks the person to sign in. It begins empty, and is seen only where it may go. */
   documentSignIn: { session: MICROSOFT_PARTITION, shows: isWordAuthNavigation },
   /**

@@ -1,4 +1,4 @@
-import { numberedName } from '../../../../src/shared/file-name-room.ts';
+import { freeName } from '../../../../src/shared/file-name-room.ts';
 import { SAFE_NAME_ROOM, sanitizeIpcFilename } from '../../../../src/shared/safe-file-name.ts';
 
 interface OtherNames {
@@ -9,11 +9,7 @@ interface OtherNames {
 
 /** As near to the file's own name as every computer can keep it, and none that another file has. */
 export function nameToKeep(given: string, { isTaken, nameless }: OtherNames): string {
-  const name = safeName(given) ?? nameless;
-  for (let number = 1; ; number += 1) {
-    const free = numberedName(name, number, SAFE_NAME_ROOM);
-    if (!isTaken(free)) return free;
-  }
+  return freeName(safeName(given) ?? nameless, isTaken, SAFE_NAME_ROOM);
 }
 
 function safeName(given: string): string | null {

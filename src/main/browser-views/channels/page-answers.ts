@@ -6,7 +6,7 @@ import type { FindInPage } from '../contents/find-in-page.ts';
 import { sanitizePdfOptions } from '../contents/print-options.ts';
 import type { PrintView } from '../contents/print-view.ts';
 import type { ViewLoads } from '../contents/view-loads.ts';
-import { downloadableUrl, loadableUrl } from '../loadable-url.ts';
+import { loadableUrl, siteUrl } from '../loadable-url.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import {
@@ -80,7 +80,7 @@ export function pageAnswers({
     }),
     downloadUrl: own(({ view: { page } }, asked) => {
       const isGiven = typeof asked === 'string' && asked.trim() !== '';
-      const url = downloadableUrl(isGiven ? asked : page.url());
+      const url = siteUrl(isGiven ? asked : page.url());
       if (url === null) return refuse('Invalid download URL');
       page.download(url);
       return SUCCESS;

@@ -49,13 +49,11 @@ export function viewLoads({ registry, safety, siteFilter, editors, typed }: View
         if (page.isLoading()) return;
         registry.sendRecordEvent(record, { type: 'loading', loading: false, ...whereabouts(page) });
       };
-      if (editors.wantsEditor(record, { url, byPerson: true }))
-        return { loaded: Promise.resolve().then(tellEnd) };
-      const loaded = page
-        .load(url, phase === 'create' ? { resumes: record.id, typed: typed.of(record.id) } : {})
-        .catch((error: unknown) => sendLoadFailure(record, error, phase))
-        .then(tellEnd);
-      return { loaded };
+      const kept = phase === 'create' ? { resumes: record.id, typed: typed.of(record.id) } : {};
+      const loaded = editors.wantsEditor(record, { url, byPerson: true })
+        ? Promise.resolve()
+        : page.load(url, kept).catch(error => sendLoadFailure(record, error, phase));
+      return { loaded: loaded.then(tellEnd) };
     },
     sendLoadFailure,
   });
