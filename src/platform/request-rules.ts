@@ -19,14 +19,8 @@ export interface RequestFacts {
  */
 export type RequestFilter = (request: RequestFacts) => boolean | { readonly redirect: string };
 
-/**
- * Answers the headers to send besides the page's own, whose values it replaces; an empty one is not
- * sent. The engine shows none of the page's: `requestHeaders` is there for rules that copy them, and
- * empty.
- */
-export type HeaderRule = (
-  request: RequestFacts & { readonly requestHeaders: Readonly<Record<string, string>> },
-) => Readonly<Record<string, string>>;
+/** Answers the headers to send besides the page's own, whose values it replaces; an empty one is not sent. */
+export type HeaderRule = (request: RequestFacts) => Readonly<Record<string, string>>;
 
 type AskedRequest = Parameters<Questions['session.request']>[0];
 
@@ -44,7 +38,7 @@ export function requestRules() {
 
   function headersFor(request: RequestFacts): Readonly<Record<string, string>> {
     if (headers === null || !hasRule(request.url)) return NO_HEADERS;
-    const own = headers.rule({ ...request, requestHeaders: NO_HEADERS });
+    const own = headers.rule(request);
     for (const [name, value] of Object.entries(own)) if (value !== '') given.add(name);
     // A header cannot be taken away from the page's request, only emptied.
     return { ...Object.fromEntries([...given].map(name => [name, ''])), ...own };

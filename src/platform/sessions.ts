@@ -71,17 +71,14 @@ interface SessionEvents {
   download: readonly [event: Cancellable, item: Download, page: Page | null];
 }
 
-/** 0: trust it. -2: refuse it. -3: the engine decides. */
-export type CertificateVerdict = 0 | -2 | -3;
-
 interface CertificateRequest {
   readonly hostname: string;
   /** The server's own certificate as PEM. */
   readonly certificate: { readonly data: string };
 }
 
-/** Asked about every certificate that the engine does not trust by itself. */
-export type CertificateJudge = (request: CertificateRequest) => CertificateVerdict;
+/** Whether to trust it: asked about every certificate that the engine does not trust by itself. */
+export type CertificateJudge = (request: CertificateRequest) => boolean;
 
 /**
  * True admits the address that would answer, of which there may be several for a name. Asked before
@@ -336,7 +333,7 @@ function openSession(
     cookies,
     rules,
     schemeHandler: (url: string) => schemes.get(url.slice(0, url.indexOf(':'))),
-    trusts: (request: CertificateRequest) => safely(() => judge?.(request) === 0, false),
+    trusts: (request: CertificateRequest) => safely(() => judge?.(request) === true, false),
     permits: (request: PermissionRequest) => permits(request),
     async screenFor(request: ScreenRequest) {
       const { page, requestingUrl, userGesture: byPerson } = request;

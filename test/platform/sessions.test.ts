@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { CertificateVerdict } from '../../src/platform/sessions.ts';
 import { ANYWHERE, testDesktop } from '../support/desktop.ts';
 import { settled } from '../support/manual-clock.ts';
 
@@ -105,16 +104,13 @@ test.each([
   expect(verdict.cancel).toBe(cancel);
 });
 
-test.each<[CertificateVerdict, boolean]>([
-  [0, true],
-  [-2, false],
-  [-3, false],
-])('a certificate that the engine refuses, judged %i', async (verdict, trusted) => {
+test.each([true, false])('a certificate that the engine refuses, trusted %s', async trusted => {
   const { host, session, number } = await oneSession();
   const args = { session: number, host: 'work.test', certificate: 'PEM' };
   expect(host.question('session.certificate', args)).toBe(false);
-  session.setCertificateJudge(({ hostname, certificate }) =>
-    hostname === 'work.test' && certificate.data === 'PEM' ? verdict : -2,
+  session.setCertificateJudge(
+    ({ hostname, certificate }) =>
+      hostname === 'work.test' && certificate.data === 'PEM' && trusted,
   );
   expect(host.question('session.certificate', args)).toBe(trusted);
 });

@@ -61,7 +61,7 @@ beforeAll(async () => {
   made.fence.applyFilterToPartition('persist:fenced');
   for (const [name, around] of Object.entries({ open, fenced })) {
     const session = desktop.sessions.fromPartition(`persist:${name}`);
-    session.setCertificateJudge(() => 0);
+    session.setCertificateJudge(() => true);
     if (around === open) session.setPeerJudge(() => true);
     around.page = desktop.windows.create({ width: 500, height: 400, page: { session } }).page;
     await around.page.load(`https://hostile.example.com:${around.ports.site}/`);

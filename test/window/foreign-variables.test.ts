@@ -27,7 +27,7 @@ test('what was set for another program weakens no page', async () => {
     server.closeAllConnections();
   });
   const session = desktop.sessions.fromPartition('secret');
-  session.setCertificateJudge(() => 0);
+  session.setCertificateJudge(() => true);
   const { page } = desktop.windows.create({ width: 300, height: 200, page: { session } });
   await page.load(`https://127.0.0.1:${await portOf(server)}/`);
   expect(page.title()).toBe('page');

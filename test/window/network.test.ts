@@ -63,7 +63,7 @@ test('a session whose pages hold many streams open still reaches the next page',
   });
   const port = await portOf(server, '0.0.0.0');
   const session = desktop.sessions.fromPartition('streams');
-  session.setCertificateJudge(() => 0);
+  session.setCertificateJudge(() => true);
   const page = pageOf(session);
   await page.load(`https://127.0.0.1:${port}/`);
   await page.run(`window.streams = Array.from({ length: 48 }, (_, at) =>

@@ -20,7 +20,7 @@ let page: Page;
 
 beforeAll(() => {
   const session = desktop.sessions.fromPartition('private');
-  session.setCertificateJudge(() => 0);
+  session.setCertificateJudge(() => true);
   const bridgeScript = join(SHIPPED, 'page-bridge.js');
   page = desktop.windows.create({ width: 500, height: 400, page: { session, bridgeScript } }).page;
 });

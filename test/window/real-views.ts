@@ -94,7 +94,7 @@ export async function realViews({
 
   beforeAll(async () => {
     const pageSession = desktop.sessions.fromPartition(LOCAL_PAGE_PARTITION);
-    pageSession.setCertificateJudge(() => 0);
+    pageSession.setCertificateJudge(() => true);
     const folder = desktop.application.folder('userData');
     const isOwnPage = ({ senderFrame }: ChannelEvent) =>
       senderFrame.top && senderFrame.origin === LOCAL_ORIGIN;

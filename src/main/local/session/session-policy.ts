@@ -1,12 +1,6 @@
 import { X509Certificate } from 'node:crypto';
-import type {
-  CertificateJudge,
-  CertificateVerdict,
-  HeaderRule,
-  Session,
-} from '../../../platform/sessions.ts';
+import type { CertificateJudge, RequestFacts, Session } from '../../../platform/sessions.ts';
 import {
-  LOCAL_HOP_HEADER,
   LOCAL_HOST,
   LOCAL_ORIGIN,
   LOCAL_SECRET_HEADER,
@@ -16,11 +10,6 @@ import {
 import { safely } from '../../../shared/guarded.ts';
 import { samePin, spkiPinOf } from '../vault/certificate/installation-certificate.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
-
-const CERT_VERIFY_ACCEPT: CertificateVerdict = 0;
-const CERT_VERIFY_REJECT: CertificateVerdict = -2;
-/** The engine judges by its own authorities. */
-const CERT_VERIFY_USE_CHROMIUM: CertificateVerdict = -3;
 
 const LOCAL_REQUEST_URL_PATTERNS: readonly string[] = Object.freeze([
   `${LOCAL_ORIGIN}/*`,
@@ -54,29 +43,23 @@ export function applyLocalSessionPolicy(
   }
   requireRequestSecret(requestSecret);
   const judge = createLocalCertificateVerifier(pin, otherHosts);
-  const secretValue = secretHeaderValue(requestSecret);
+  const secret = { [LOCAL_SECRET_HEADER]: secretHeaderValue(requestSecret) };
   session.setCertificateJudge(judge);
   session.setHeaderRule(LOCAL_REQUEST_URL_PATTERNS, request =>
-    localRequestHeaders(request, secretValue),
+    shouldCarryLocalSecret(request) ? secret : {},
   );
   holder = session;
 }
 
 function createLocalCertificateVerifier(
   pin: string,
-  otherHosts?: CertificateJudge,
+  otherHosts: CertificateJudge = () => false,
 ): CertificateJudge {
   if (!pin) throw new Error('A certificate pin is required.');
-  return request => {
-    if (request.hostname === LOCAL_HOST) {
-      const isOurs = certificateMatchesPin(request.certificate.data, pin);
-      return isOurs ? CERT_VERIFY_ACCEPT : CERT_VERIFY_REJECT;
-    }
-    if (otherHosts === undefined) return CERT_VERIFY_USE_CHROMIUM;
-    const verdict = safely(() => otherHosts(request), CERT_VERIFY_REJECT);
-    const isKnown = verdict === CERT_VERIFY_ACCEPT || verdict === CERT_VERIFY_USE_CHROMIUM;
-    return isKnown ? verdict : CERT_VERIFY_REJECT;
-  };
+  return request =>
+    request.hostname === LOCAL_HOST
+      ? certificateMatchesPin(request.certificate.data, pin)
+      : otherHosts(request);
 }
 
 export function certificateMatchesPin(pem: string, pin: string): boolean {
@@ -87,24 +70,11 @@ export function certificateMatchesPin(pem: string, pin: string): boolean {
   }, false);
 }
 
-type HeaderedRequest = Parameters<HeaderRule>[0];
-
-export function localRequestHeaders(
-  request: Pick<HeaderedRequest, 'url' | 'initiatorOrigin' | 'requestHeaders'>,
-  secretValue: string,
-): Readonly<Record<string, string>> {
-  const headers = Object.fromEntries(
-    Object.entries(request.requestHeaders).filter(([name]) => !OWN_HEADERS.has(name.toLowerCase())),
-  );
-  if (shouldCarryLocalSecret(request)) headers[LOCAL_SECRET_HEADER] = secretValue;
-  return headers;
-}
-
 /** Only what the main side or a page of the private origin itself asks of the private host. */
-function shouldCarryLocalSecret({
+export function shouldCarryLocalSecret({
   url,
   initiatorOrigin,
-}: Pick<HeaderedRequest, 'url' | 'initiatorOrigin'>): boolean {
+}: Pick<RequestFacts, 'url' | 'initiatorOrigin'>): boolean {
   if (!URL.canParse(url)) return false;
   const { protocol, host, username, password } = new URL(url);
   return (
@@ -127,5 +97,3 @@ export async function localAddressProxyDecision(
     return { direct: false, decision: 'unknown' };
   }
 }
-
-const OWN_HEADERS: ReadonlySet<string> = new Set([LOCAL_SECRET_HEADER, LOCAL_HOP_HEADER]);

@@ -79,7 +79,7 @@ export async function installation(service?: Awaited<ReturnType<typeof accountSe
       /** How the workspace's own page connects to the front. */
       asPage() {
         const url = `${LOCAL_ORIGIN}/desktop`;
-        const facts = { url, method: 'GET', type: 'main-frame', requestHeaders: {} } as const;
+        const facts = { url, method: 'GET', type: 'main-frame' } as const;
         const cookie = [...jar.values()].map(({ name, value }) => `${name}=${value}`).join('; ');
         return {
           host: '127.0.0.1',

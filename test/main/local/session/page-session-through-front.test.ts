@@ -20,13 +20,11 @@ test('the workspace reaches its programs, and no other page in the same session 
   async function load(url: string, initiatorOrigin?: string): Promise<string> {
     const socket = await connect({ rejectUnauthorized: false });
     const data = socket.getPeerX509Certificate()?.toString() ?? '';
-    expect(installed.judge?.({ hostname: LOCAL_HOST, certificate: { data } })).toBe(0);
-    const own = { 'x-kelvora-local-secret': 'guessed' };
+    expect(installed.judge?.({ hostname: LOCAL_HOST, certificate: { data } })).toBe(true);
     const headers = installed.headerRule?.({
       url,
       method: 'GET',
       type: 'other',
-      requestHeaders: own,
       ...(initiatorOrigin && { initiatorOrigin }),
     });
     const { pathname } = new URL(url);

@@ -18,7 +18,6 @@ beforeEach(async () => {
 const keys = generateCertificateKeyPair();
 const pin = spkiPinOf(keys.publicKey);
 const requestSecret = Buffer.alloc(32, 7);
-const SECRET = requestSecret.toString('base64url');
 const context = { defaultSession: memorySession().session };
 const dates = { notBefore: new Date(0), notAfter: new Date(1e12) };
 
@@ -32,11 +31,11 @@ test('trusts the pinned certificate for the private host and no other', () => {
   const otherName = issueSelfSignedCertificate({ ...keys, ...dates, host: 'example.org' });
   const wildcard = issueSelfSignedCertificate({ ...keys, ...dates, host: '*.kelvora.internal' });
 
-  expect(judge(LOCAL_HOST, ours)).toBe(0);
+  expect(judge(LOCAL_HOST, ours)).toBe(true);
   for (const pem of [otherKey, otherName, wildcard, '', 'no certificate']) {
-    expect(judge(LOCAL_HOST, pem)).toBe(-2);
+    expect(judge(LOCAL_HOST, pem)).toBe(false);
   }
-  expect(judge('example.org', ours)).toBe(-3);
+  expect(judge('example.org', ours)).toBe(false);
   const otherPin = (pin.startsWith('A') ? 'B' : 'A') + pin.slice(1);
   expect(policy.certificateMatchesPin(ours, otherPin)).toBe(false);
   expect(policy.certificateMatchesPin(ours, pin.slice(0, -1))).toBe(false);
@@ -55,16 +54,8 @@ test.each<[string, string | undefined, boolean]>([
   [`https://${LOCAL_HOST}.example.org/`, LOCAL_ORIGIN, false],
   ['not an address', undefined, false],
 ])('a request to %s from %s carries the secret: %s', (url, initiatorOrigin, carries) => {
-  const requestHeaders = {
-    Accept: '*/*',
-    'X-Kelvora-Local-Secret': 'own',
-    'x-kelvora-local-hop': 'own',
-  };
-  const request = { url, requestHeaders, ...(initiatorOrigin && { initiatorOrigin }) };
-  expect(policy.localRequestHeaders(request, SECRET)).toEqual({
-    Accept: '*/*',
-    ...(carries && { 'x-kelvora-local-secret': SECRET }),
-  });
+  const request = { url, ...(initiatorOrigin && { initiatorOrigin }) };
+  expect(policy.shouldCarryLocalSecret(request)).toBe(carries);
 });
 
 test('holds for one dedicated session', () => {
