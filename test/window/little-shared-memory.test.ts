@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process';
+import { dirname } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { serve } from '../../development/http.ts';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
@@ -15,6 +16,23 @@ const { desktop } = realDesktop(undefined, undefined, undefined, [
 ]);
 const [program, ...words] = IN_CONTAINER;
 const { status } = spawnSync(program, [...words, SHARE_LITTLE]);
+
+test.skipIf(status !== 0).each([
+  ['has room', 'size=64m', 1, 'False'],
+  ['is small', 'size=16m', 1, 'True'],
+  ['is full', 'size=64m', 60, 'True'],
+  ['can only be read', 'size=64m,ro', 0, 'True'],
+  ['takes no more files', 'size=64m,nr_inodes=2', 1, 'True'],
+])('the memory that programs share %s', (_, options, filled, lacks) => {
+  const script = `mount -t tmpfs -o ${options} tmpfs /dev/shm
+    [ ${filled} = 0 ] || fallocate -l ${filled}m /dev/shm/file
+    cd "$0" && python3 -c 'from limits import processes as own
+own.MOST_FILES = 16
+print(own.lacks_shared_memory())'`;
+  const folder = dirname(WINDOW_HOST.command.at(-1) ?? '');
+  const { stdout } = spawnSync(program, [...words, script, folder], { encoding: 'utf8' });
+  expect(stdout).toBe(`${lacks}\n`);
+});
 
 test.skipIf(status !== 0)('pages load where programs share little memory', async () => {
   const { origin, close } = await serve((request, response) => {

@@ -79,14 +79,17 @@ def most_files():
 
 
 def lacks_shared_memory():
-    """As in many containers: pages would fall there, or never load."""
+    """As in many containers, or where it is full: pages would fall there, or never load."""
     if sys.platform != "linux":
         return False
     try:
-        whole = os.statvfs("/dev/shm")
+        shared = os.statvfs("/dev/shm")
     except OSError:
         return True
-    return whole.f_frsize * whole.f_blocks < most_files() * FILE
+    room = shared.f_frsize * min(shared.f_blocks, 4 * shared.f_bavail)
+    # Where nothing bounds the number of files, both are 0.
+    takes_files = shared.f_favail or not shared.f_files
+    return room < most_files() * FILE or not takes_files or not os.access("/dev/shm", os.W_OK)
 
 
 def own_memory():
