@@ -30,7 +30,23 @@ while [ -e '${editor}' ]; do sleep 0.1; done
   process.env.XDG_DATA_DIRS = folder;
 }
 
-const { desktop } = realDesktop(registerEditor);
+/** Notes which files it was left, and whether it hears when it is told to end. */
+function registerBrowser() {
+  const browser = file('browser');
+  const script = `#!/bin/sh
+exec >'${browser}.part' 2>&1
+ls -l /proc/$$/fd
+sh -c 'kill $$; echo deaf'
+mv '${browser}.part' '${browser}.log'
+`;
+  writeFileSync(browser, script, { mode: 0o755 });
+  process.env.BROWSER = browser;
+}
+
+const { desktop } = realDesktop(() => {
+  registerEditor();
+  registerBrowser();
+});
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 test('a document opens in its program, which runs on; without one nothing opens', async () => {
@@ -42,4 +58,12 @@ test('a document opens in its program, which runs on; without one nothing opens'
   await expect(desktop.outside.openAddress('mailto:dana@example.com')).rejects.toThrow(
     'No program',
   );
+});
+
+test('a browser takes nothing over from the windows: neither files nor deafness', async () => {
+  await desktop.windows.create({ width: 300, height: 200 }).page.load('about:blank');
+  await desktop.outside.openAddress('https://example.com/');
+  const taken = () => readFileSync(file('browser.log'), 'utf8');
+  await expect.poll(taken).toContain('browser');
+  expect(taken()).not.toMatch(/socket|pipe|deaf/);
 });

@@ -28,9 +28,10 @@ def main():
     leave_no_images()
     keep_large_apart()
     # A terminal interrupts both sides at once; the main side then ends this one in order.
+    # Ignored, they would be so in every program opened from here too.
     for name in ("SIGINT", "SIGTERM", "SIGHUP"):
         if hasattr(signal, name):
-            signal.signal(getattr(signal, name), signal.SIG_IGN)
+            signal.signal(getattr(signal, name), lambda *_: None)
     # A window above another would give the page of that a handle, above which no view is seen.
     attribute = QtCore.Qt.ApplicationAttribute.AA_DontCreateNativeWidgetSiblings
     QtCore.QCoreApplication.setAttribute(attribute)

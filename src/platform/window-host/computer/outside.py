@@ -1,5 +1,7 @@
 """The computer's other programs, which open files and addresses."""
 
+import contextlib
+import glob
 import os
 import sys
 
@@ -18,8 +20,17 @@ def open_outside(url):
     is_web = address.scheme() in ("http", "https")
     opener = not is_web and QtCore.QStandardPaths.findExecutable("gio")
     if sys.platform != "linux" or not opener:
-        return QtGui.QDesktopServices.openUrl(address)
+        return open_by_qt(address)
     return HandOver(opener, address.toLocalFile() if address.isLocalFile() else url).later
+
+
+def open_by_qt(address):
+    """The program may inherit whatever is open here, and a page lives for as long as anybody has its pipe."""
+    for file in map(int, glob.glob("*", root_dir="/proc/self/fd")):
+        if file > 2:
+            with contextlib.suppress(OSError):  # Closed meanwhile.
+                os.set_inheritable(file, False)
+    return QtGui.QDesktopServices.openUrl(address)
 
 
 class HandOver(QtCore.QProcess):
@@ -49,7 +60,7 @@ class HandOver(QtCore.QProcess):
 def show_in_folder(path):
     def open_folder():
         folder = QtCore.QUrl.fromLocalFile(os.path.dirname(path))
-        return QtGui.QDesktopServices.openUrl(folder)
+        return open_by_qt(folder)
 
     if sys.platform != "linux":
         return open_folder()
