@@ -1,4 +1,4 @@
-#!/usr/bin/python3
+#!/usr/bin/python3 -Es
 """The browser of a computer that has none: a window for one page, made for the sign-in."""
 
 import os

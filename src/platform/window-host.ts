@@ -35,18 +35,18 @@ const LOOKS = 6;
 export function windowHostPrograms(folder: string): Pick<WindowHostOptions, 'command' | 'curtain'> {
   const python = pythonWithQt();
   return {
-    command: [python, join(folder, 'main.py')],
-    curtain: [python, join(folder, 'curtain.py')],
+    command: [...python, join(folder, 'main.py')],
+    curtain: [...python, join(folder, 'curtain.py')],
   };
 }
 
-function pythonWithQt(): string {
+function pythonWithQt(): WindowHostOptions['command'] {
   // Its installer there knows no other name.
-  if (process.platform === 'win32') return 'python';
-  // The system's own Python has the system's Qt packages, whatever stands first on the path. That of
-  // macOS has none.
+  if (process.platform === 'win32') return ['python'];
+  // The system's own Python has the system's Qt packages, whatever stands first on the path or was set
+  // or installed for other programs. That of macOS has none.
   const own = '/usr/bin/python3';
-  return process.platform === 'linux' && existsSync(own) ? own : 'python3';
+  return process.platform === 'linux' && existsSync(own) ? [own, '-Es'] : ['python3'];
 }
 
 /** A host in a process of its own, which ends with this one. */

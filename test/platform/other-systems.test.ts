@@ -10,9 +10,8 @@ it.each([
   ['shows notifications by the icon near the clock', 'tray-messages.py'],
 ])('%s where the tests do not run', (_, script) => {
   const host = join(import.meta.dirname, '../../src/platform/window-host');
-  const [python] = windowHostPrograms(host).command;
-  const { status, stderr } = spawnSync(python, ['-B', join(import.meta.dirname, script), host], {
-    encoding: 'utf8',
-  });
+  const [python, ...words] = windowHostPrograms(host).command;
+  const played = words.with(-1, join(import.meta.dirname, script));
+  const { status, stderr } = spawnSync(python, ['-B', ...played, host], { encoding: 'utf8' });
   expect(status, stderr).toBe(0);
 });

@@ -1,22 +1,35 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:https';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import type { Desktop } from '../../src/platform/desktop.ts';
 import { processesBelow } from '../support/processes.ts';
 import { portOf } from './port-of.ts';
 import { certificateOf } from './private-site.ts';
-import { realDesktop } from './real-desktop.ts';
+import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 const WEAKENING = ['QTWEBENGINE_REMOTE_DEBUGGING', 'QTWEBENGINE_DISABLE_SANDBOX', 'SSLKEYLOGFILE'];
 let keys = '';
-const { desktop } = realDesktop(({ application }) => {
-  keys = join(application.folder('userData'), 'keys.log');
+let said = '';
+const prepare = ({ application }: Desktop) => {
+  const folder = application.folder('userData');
+  keys = join(folder, 'keys.log');
+  said = join(folder, 'said.log');
+  writeFileSync(join(folder, 'json.py'), 'raise SystemExit("of another program")');
+  writeFileSync(join(folder, 'qtlogging.ini'), '[Rules]\n*.debug=true');
   Object.assign(process.env, {
+    SAID: said,
+    PYTHONHOME: folder,
+    PYTHONPATH: folder,
+    QT_LOGGING_CONF: join(folder, 'qtlogging.ini'),
+    QT_LOGGING_RULES: '*.debug=true',
     QTWEBENGINE_REMOTE_DEBUGGING: '0',
     QTWEBENGINE_DISABLE_SANDBOX: '1',
     SSLKEYLOGFILE: keys,
   });
-});
+};
+const listened = ['sh', '-c', 'exec "$@" 2>"$SAID"', 'sh', ...WINDOW_HOST.command] as const;
+const { desktop, bridgeScript } = realDesktop(prepare, undefined, undefined, listened);
 
 test('what was set for another program weakens no page', async () => {
   const server = createServer(certificateOf(), (_, response) =>
@@ -41,6 +54,15 @@ test('what was set for another program weakens no page', async () => {
     expect(names).toContain('DISPLAY');
     expect(WEAKENING.filter(name => names.includes(name))).toEqual([]);
   }
+});
+
+test('a PIN that a page sends is written down nowhere', async () => {
+  desktop.channels.handle('unlock', (_, pin) => pin);
+  const { page } = desktop.windows.create({ width: 300, height: 200, page: { bridgeScript } });
+  await page.load('about:blank');
+  await page.run("door.request('unlock', '481516').then(pin => { document.title = pin; })");
+  await expect.poll(() => page.title()).toBe('481516');
+  expect(readFileSync(said, 'utf8')).not.toContain('481516');
 });
 
 test('no process that breaks down leaves an image of what it knew', async () => {

@@ -2,11 +2,17 @@
 
 import locale
 import os
+import site
 import sys
 
+# This process starts without the person's own Python packages, which would stand in for the system's.
+# Some have Qt only there.
+if sys.flags.no_user_site:
+    sys.path.append(site.getusersitepackages())
+# Told to say more, as for a report on some other program, Qt writes down all that pages say: the PIN too.
 # The engine would report its graphics at every start, and warn where the computer has no driver for them;
 # Qt would say which folder it takes where the system names none for the session.
-os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false;default.warning=false")
+os.environ["QT_LOGGING_RULES"] = "*.debug=false;*.info=false;qt.webenginecontext*=false;default.warning=false"
 if sys.platform == "linux" and not os.path.exists("/dev/dri"):
     # Without a graphics card OpenGL is only imitated, and every picture takes much longer.
     os.environ.setdefault("QT_QUICK_BACKEND", "software")

@@ -276,7 +276,7 @@ class Sheets(QtCore.QObject):
         self.drawer = QtCore.QProcess(self)
         self.drawer.readyReadStandardOutput.connect(self.hear)
         self.drawer.stateChanged.connect(self.hear_end)
-        self.drawer.start(sys.executable, [DRAWER])
+        self.drawer.start(sys.executable, [*sys.orig_argv[1:-1], DRAWER])
         bound_memory(self.drawer.processId())
         self.drawer.write(json.dumps([pdf.password, len(pdf.data)]).encode() + b"\n")
         self.drawer.write(pdf.data)
