@@ -73,6 +73,11 @@ export const backendProgram: LocalProgram<
       onChanged: listener => shell.onNotice(({ kind }) => kind === 'changed' && listener()),
       clock,
     });
+    shell.onNotice(notice => {
+      if (notice.kind !== 'workspace-cover' || notice.state !== 'covered') return;
+      mailboxes.closing();
+      drives.closing();
+    });
     const outside = await outsideDocuments({
       shell,
       files,

@@ -47,6 +47,9 @@ export function followedConnections({
   );
   const all = Object.values(connections);
   const shown = () => all.map(({ current }) => current());
+  const closing = () => {
+    for (const { closing } of all) closing();
+  };
 
   const again = settledStep(clock, LOOK_AGAIN_MS, () => void read());
   async function read(): Promise<void> {
@@ -72,8 +75,7 @@ export function followedConnections({
 
   onChanged(read);
   onActivity(state => {
-    const locks = !isAtRest && (state === 'locked' || state === 'asleep');
-    if (locks) for (const { locking } of all) locking();
+    if (state === 'locked' || state === 'asleep') closing();
     isAtRest = AT_REST.includes(state);
     if (isAtRest) for (const { rest } of all) rest();
     if (!isAtRest || !isKnown) void read();
@@ -87,6 +89,8 @@ export function followedConnections({
         return connections[provider].connect();
       },
     }),
+    /** At a cover, behind which all that is connected goes on. */
+    closing,
     /** Cuts every page off; what access there was has ended. */
     lock() {
       pages.drop();

@@ -170,12 +170,11 @@ export function heldConnection(
     rest() {
       if (!isOpen) forgetAccess();
     },
-    /** The main side is about to lock, and ends every sign-in: that alone is told afterwards. */
-    locking() {
-      problem = null;
+    /** The main side locks or covers the workspace, and ends every sign-in. */
+    closing() {
       breakOff(LOCKED);
     },
-    /** Whoever opens the workspace next looks anew, and reads nothing of what failed before. */
+    /** Whoever opens the workspace next looks anew, and reads of what failed before only what this ended. */
     lock() {
       if (problem !== LOCKED) problem = null;
       forgetAccess();

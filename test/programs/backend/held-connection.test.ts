@@ -114,17 +114,18 @@ test('a sign-in that ends for a newer one says so, and not one that the person e
   expect(mailbox.current().problem).toBe('LOCAL_MAIL_CONNECT_CANCELLED');
 });
 
-test('a sign-in that a lock broke off is told after it, until the next one', async () => {
+test('a sign-in that a lock or cover broke off is told after it, until the next sign-in', async () => {
   const { mailbox, answers } = held();
   answers(() => refused('LOCAL_MAIL_CONNECT_CANCELLED'));
   const brokenOff = mailbox.connect();
-  mailbox.locking();
+  mailbox.closing();
   await brokenOff;
+  // A cover may end in a lock, before anybody has read it.
+  mailbox.closing();
   mailbox.lock();
   expect(mailbox.current().problem).toBe('LOCAL_CONNECT_LOCKED');
-  mailbox.locking();
-  mailbox.lock();
-  expect(mailbox.current().problem).toBeNull();
+  await mailbox.connect();
+  expect(mailbox.current().problem).toBe('LOCAL_MAIL_CONNECT_CANCELLED');
 });
 
 test('a drive that was connected again while this program was away is taken up', () => {
