@@ -1,4 +1,4 @@
-import type { CookieCause, Cookies, Session } from '../../../platform/sessions.ts';
+import type { Cookie, CookieCause, Cookies, Session } from '../../../platform/sessions.ts';
 import { codedError } from '../../../shared/coded-error.ts';
 import {
   isSessionToken,
@@ -28,13 +28,7 @@ export function sessionCookies({ cookies }: Pick<Session, 'cookies'>) {
     remove: () => removeLocalSession(cookies),
     /** The last resort: empties the page session's whole cookie storage. */
     clear: cookies.clear,
-    watch(onLost: () => void) {
-      const { expect, stop } = watchLocalSessionCookie(cookies, onLost);
-      return Object.freeze({
-        expect: (token: string | null) => expect(token === null ? null : placedSessionOf(token)),
-        stop,
-      });
-    },
+    watch: (onLost: () => void) => watchLocalSessionCookie(cookies, onLost),
   });
 }
 
@@ -88,41 +82,31 @@ export function sessionIdOfToken(token: unknown): string | null {
   return isSessionId(claims.sessionId) ? claims.sessionId : null;
 }
 
-interface CookieChange {
-  readonly name: string;
-  readonly value: string;
-  readonly domain?: string;
-  readonly cause: CookieCause;
-  readonly removed: boolean;
-}
+type CookieChange = readonly [cookie: Cookie, cause: CookieCause, removed: boolean];
 
 function judgeSessionCookieChange(
-  change: CookieChange,
+  [{ name, value, domain }, cause, removed]: CookieChange,
   placed: PlacedSession | null,
 ): 'unrelated' | 'kept' | 'lost' {
-  if (change.name !== LOCAL_SESSION_COOKIE || !isPrivateHost(change.domain) || placed === null) {
-    return 'unrelated';
-  }
+  if (name !== LOCAL_SESSION_COOKIE || !isPrivateHost(domain) || !placed) return 'unrelated';
   // A replaced cookie is told twice: its removal first, then the new value, which decides.
-  if (change.removed) return change.cause === 'overwrite' ? 'kept' : 'lost';
-  const isSameSession =
-    placed.sessionId !== null && sessionIdOfToken(change.value) === placed.sessionId;
-  return change.value === placed.token || isSameSession ? 'kept' : 'lost';
+  if (removed) return cause === 'overwrite' ? 'kept' : 'lost';
+  const isSameSession = placed.sessionId !== null && sessionIdOfToken(value) === placed.sessionId;
+  return value === placed.token || isSameSession ? 'kept' : 'lost';
 }
 
 /** Tells once when the placed session is removed, expires or gives way to another one. */
 function watchLocalSessionCookie(source: Cookies, onLost: () => void) {
   let placed: PlacedSession | null = null;
-  const unlisten = source.on('changed', ({ name, value, domain }, cause, removed) => {
-    const change = { name, value, domain, cause, removed };
+  const unlisten = source.on('changed', (...change) => {
     if (judgeSessionCookieChange(change, placed) !== 'lost') return;
     placed = null;
     safely(onLost, undefined);
   });
   return Object.freeze({
     /** The session that must now stay placed; null while there is none. */
-    expect(next: PlacedSession | null) {
-      placed = next;
+    expect(token: string | null) {
+      placed = token === null ? null : placedSessionOf(token);
     },
     stop() {
       placed = null;
@@ -133,6 +117,6 @@ function watchLocalSessionCookie(source: Cookies, onLost: () => void) {
 
 const isSessionId = text(256);
 
-function isPrivateHost(domain: string | undefined): boolean {
-  return domain === undefined || domain.toLowerCase().replace(/^\./, '') === LOCAL_HOST;
+export function isPrivateHost(domain: string): boolean {
+  return domain.toLowerCase().replace(/^\./, '') === LOCAL_HOST;
 }

@@ -1,7 +1,7 @@
 import type { Session } from '../../../platform/sessions.ts';
-import { LOCAL_HOST } from '../../../shared/contracts/local-constants.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import type { FetchedAnswer } from '../front/own-requests.ts';
+import { isPrivateHost } from './session-cookies.ts';
 
 /** Takes a path of the workspace. Rejects without an answer; the signal ends its body too. */
 export type SessionFetch = (target: string, signal: AbortSignal) => Promise<FetchedAnswer>;
@@ -15,7 +15,7 @@ export function createSessionFetch(
   return async (target, signal) => {
     if (!front) throw new Error('The workspace has no front.');
     const own = (await cookies.all())
-      .filter(({ domain }) => domain.replace(/^\./, '') === LOCAL_HOST)
+      .filter(({ domain }) => isPrivateHost(domain))
       .map(({ name, value }) => `${name}=${value}`);
     const headers = ['Cookie', own.join('; ')];
     return front.fetch({ target, headers, signal });

@@ -88,10 +88,7 @@ export function applyShellWindowSessionRules(
 }
 
 function isShellWindowFile(url: string, windowsDirectory: string): boolean {
-  if (!URL.canParse(url)) return false;
-  const address = new URL(url);
-  if (address.protocol !== 'file:' || /[?#]/.test(url)) return false;
-  const file = fileOf(url);
+  const file = /[?#]/.test(url) ? null : fileOf(url);
   if (file === null) return false;
   const inside = relative(resolve(windowsDirectory), file);
   return inside !== '' && !inside.startsWith('..') && !isAbsolute(inside);
