@@ -105,10 +105,7 @@ function decisionOn(
       : { status: 'denied', action: 'blocked', eventType: 'permission-denied' }),
     signal: 'permission',
     reason: permission,
-    url: getPermissionTelemetryUrl(
-      safely(() => page.url(), ''),
-      requestingUrl,
-    ),
+    url: getPermissionTelemetryUrl(page.url(), requestingUrl),
   } as const);
 }
 

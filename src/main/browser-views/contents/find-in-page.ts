@@ -1,5 +1,4 @@
 import type { FoundInPage } from '../../../platform/pages.ts';
-import { safely } from '../../../shared/guarded.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { ViewRecord } from '../view-record.ts';
@@ -29,13 +28,12 @@ export function findInPage({
   function scheduleFallback(record: ViewRecord, search: number, script: string) {
     cancelFallback(record);
     const { page } = record.view;
-    const [url, { generation }] = [page.url(), record];
+    const { generation } = record;
+    const url = page.url();
     const isWaited = () =>
-      fallbacks.get(record) === fallback &&
-      record.generation === generation &&
-      safely(page.url, '') === url;
+      fallbacks.get(record) === fallback && record.generation === generation && page.url() === url;
     const cancel = clock.after(FALLBACK_AFTER_MS, async () => {
-      if (!isWaited() || page.isDestroyed()) return;
+      if (!isWaited()) return;
       const counted = await page.value(script, { apart: true }).catch(() => null);
       // The engine's own result may have come meanwhile, or the person looks for the next place.
       if (counted === null || !isWaited()) return;
