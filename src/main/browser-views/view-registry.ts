@@ -44,9 +44,7 @@ export function createViewRegistry({ clock }: { readonly clock: Clock }) {
     },
     /** Heard by the page of its window, if it has one. */
     sendRecordEvent(record: ViewRecord, event: ViewEvent) {
-      if (isRegistered(record) && !record.view.page.isDestroyed()) {
-        tellHost(record.host, { ...event, ...marksOf(record, clock) });
-      }
+      if (isRegistered(record)) tellHost(record.host, { ...event, ...marksOf(record, clock) });
     },
     /** Lets go of a view, whose page may still live; only the first call for it does anything. */
     releaseManagedRecord,

@@ -1,6 +1,5 @@
 import type { Window } from '../../platform/windows.ts';
 import { detachedWindows } from '../../shared/contracts/page-bridge/window-families.ts';
-import { safely } from '../../shared/guarded.ts';
 import type { Clock } from '../../shared/timers.ts';
 import { onDocumentEnd } from '../utils/document-end.ts';
 import { tellPage } from '../utils/tell-page.ts';
@@ -34,18 +33,10 @@ export function closeGuard({ window, isReleased, clock }: CloseGuardPorts) {
     if (!window.isDestroyed()) window.close();
   }
 
-  /** False: there is no page that could answer. */
-  const asks = () =>
-    !window.page.isCrashed() &&
-    safely(() => {
-      tellPage(window.page, detachedWindows.onDetachedCloseRequested);
-      return true;
-    }, false);
-
   window.on('close', event => {
     if (!isArmed || isForced || isReleased()) return;
     if (cancelReply === null) {
-      if (!asks()) return;
+      tellPage(window.page, detachedWindows.onDetachedCloseRequested);
       cancelReply = clock.after(CLOSE_GUARD_REPLY_TIMEOUT_MS, force);
     }
     event.preventDefault();

@@ -1,7 +1,6 @@
 import type { Display } from '../../platform/displays.ts';
 import type { Window } from '../../platform/windows.ts';
 import { presentation as calls } from '../../shared/contracts/page-bridge/window-families.ts';
-import { safely } from '../../shared/guarded.ts';
 import { readMembers, whole } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { localBuildTimeValue } from '../utils/build-names.ts';
@@ -46,9 +45,7 @@ export function setupPresentationHandlers(
     });
     enterBorderlessFullscreen(window, platform);
     window.on('close', ({ defaultPrevented: stays }) => {
-      if (platform === 'darwin' && !stays) {
-        safely(() => window.setSimpleFullScreen(false), undefined);
-      }
+      if (platform === 'darwin' && !stays) window.setSimpleFullScreen(false);
     });
     const presentation = { window, guard, displayId };
     presentations.add(presentation);

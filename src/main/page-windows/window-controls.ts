@@ -3,7 +3,6 @@ import type { Window } from '../../platform/windows.ts';
 import type { PageCall } from '../../shared/contracts/page-bridge/page-call.ts';
 import { shell } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { windowControls as calls } from '../../shared/contracts/page-bridge/window-families.ts';
-import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers, whole } from '../../shared/strict-read.ts';
 import { contentBoundsSizeInCssPixels } from '../main-window/page-size.ts';
 import {
@@ -142,5 +141,5 @@ function getSpanModeSupport(platform: NodeJS.Platform) {
 function refuseSpan({ sender }: ChannelEvent, { channel }: PageCall, reason: string): void {
   const mode = channel.slice('window:'.length);
   console.warn(`[window] ${mode} refused: ${reason}`);
-  safely(() => tellPage(sender, calls.onSpanRefused, { mode, reason }), undefined);
+  tellPage(sender, calls.onSpanRefused, { mode, reason });
 }
