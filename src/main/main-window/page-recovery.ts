@@ -34,6 +34,7 @@ export function loadFresh(page: Page, url: string) {
 /** Brings the workspace's page back after it was lost, though never again and again. */
 export function pageRecovery(ports: PageRecoveryPorts) {
   const { appUrl, editorProtection, beforeReload, clock } = ports;
+  const { preserveManagedEditorsBeforeRecovery: mayReplace } = editorProtection;
   const offlinePage = offlinePageFile(ports.resources);
   /** Of the automatic reloads; it outlives a replaced window. */
   let rendererReloadTimestamps: readonly number[] = [];
@@ -41,7 +42,7 @@ export function pageRecovery(ports: PageRecoveryPorts) {
   const load = ({ page }: Window) => loadFresh(page, appUrl);
 
   function reloadMainContent(window: Window) {
-    if (window.isDestroyed() || editorProtection.blockManagedEditorHostReload(window)) return;
+    if (editorProtection.blockManagedEditorHostReload(window)) return;
     beforeReload();
     load(window);
   }
@@ -56,10 +57,6 @@ export function pageRecovery(ports: PageRecoveryPorts) {
       ...(byHand && { byHand: '' }),
     };
     window.page.loadFile(offlinePage, { query }).catch(() => {});
-  }
-
-  function mayReplace(window: Window) {
-    return !window.isDestroyed() && editorProtection.preserveManagedEditorsBeforeRecovery(window);
   }
 
   function recoverFromRendererLoss(window: Window, cause: string) {

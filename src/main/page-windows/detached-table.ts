@@ -17,8 +17,8 @@ export type DetachedTable = ReturnType<typeof detachedTable>;
 
 export function detachedTable() {
   const entries = new Map<string, DetachedEntry>();
-  const live = () => [...entries.values()].filter(({ window }) => !window.isDestroyed());
-  const ofPage = (page: Page) => live().find(({ window }) => window.page === page) ?? null;
+  const ofPage = (page: Page) =>
+    [...entries.values()].find(({ window }) => window.page === page) ?? null;
   return Object.freeze({
     /** By the id that the page chose, the oldest first. */
     entries,

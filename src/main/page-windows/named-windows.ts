@@ -38,12 +38,12 @@ export function namedWindows<Optional extends Shape, Entry extends Opened>(
   { tellWorkspace }: Pick<FurtherWindows, 'tellWorkspace'>,
   { calls, windows, most, tooMany, optional, make }: NamedWindowPorts<Optional, Entry>,
 ) {
+  const find = (id: unknown) => windows.get(String(id))?.window ?? null;
+
   /** False: each of them holds work. */
   function makeRoom(): boolean {
     if (windows.size < most) return true;
-    const spare = [...windows].find(([, { window, guard }]) => {
-      return window.isDestroyed() || !guard.isArmed();
-    });
+    const spare = [...windows].find(([, { guard }]) => !guard.isArmed());
     if (spare === undefined) return false;
     const [id, { guard }] = spare;
     windows.delete(id);
@@ -67,11 +67,6 @@ export function namedWindows<Optional extends Shape, Entry extends Opened>(
       });
     }
     return { id, created: true };
-  }
-
-  function find(id: unknown): Window | null {
-    const { window } = windows.get(String(id)) ?? {};
-    return window?.isDestroyed() === false ? window : null;
   }
 
   function onNamed(
