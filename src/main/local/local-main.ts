@@ -71,6 +71,12 @@ async function start(): Promise<void> {
   });
 
   let quitRoad: QuitRoad | null = null;
+  process.on('uncaughtException', error => {
+    log('an unexpected failure ends the program (uncaught exception)');
+    tellDeveloper(error);
+    if (quitRoad) quitRoad.endAfterFault();
+    else app.exit(1);
+  });
   try {
     const ending = endingPorts(profile.userData);
     const waited = endingWaitLine(waitForClosingProcess(ending));

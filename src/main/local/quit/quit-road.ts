@@ -172,10 +172,22 @@ export function createQuitRoad(
   }
 
   /** Stops everything in order and ends the process; nobody is asked. */
-  async function end() {
+  async function end(code = 0) {
     beginEnding();
     await running?.lifecycle.endSession();
-    app.exit(0);
+    app.exit(code);
+  }
+
+  /** The person sees everything vanish, and has asked for nothing of the kind. */
+  function reopenAfterFault() {
+    const hasLasted = clock.elapsed() - begunAt >= LEAST_RUN_BEFORE_REOPENING_MS;
+    // A signal or the session's end stops everything without a quit, and takes the windows too.
+    const isStopping = running?.lifecycle.stopping() != null;
+    const isLeaving = latch.quitting() || isStopping || running?.application.removalUnderWay();
+    if (isLeaving) return;
+    mayUpdate = false;
+    running?.lostWindows.count();
+    if (running && (hasLasted || wasOpened)) reopenAfterEnd();
   }
 
   // The latch must hear a quit before anybody who may hold it.
@@ -191,15 +203,7 @@ export function createQuitRoad(
   // Nobody is asked any more: the will-quit follows at once.
   app.on('host-lost', reason => {
     log(`the program ends: ${HOST_LOSSES[reason]}: LOCAL_WINDOWS_LOST`);
-    const hasLasted = clock.elapsed() - begunAt >= LEAST_RUN_BEFORE_REOPENING_MS;
-    // A signal or the session's end stops everything without a quit, and takes the windows too.
-    const isStopping = running?.lifecycle.stopping() != null;
-    const isLeaving = latch.quitting() || isStopping || running?.application.removalUnderWay();
-    if (isLeaving) return;
-    // The person saw everything vanish, and has asked for nothing of the kind.
-    mayUpdate = false;
-    running?.lostWindows.count();
-    if (running && (hasLasted || wasOpened)) reopenAfterEnd();
+    reopenAfterFault();
   });
   app.on('second-start', secondStarts.secondStart);
   app.on('recalled', secondStarts.secondStart);
@@ -214,6 +218,11 @@ export function createQuitRoad(
       quit();
     },
     reopenAfterEnd,
+    /** Something of the program itself failed, and nobody knows what still holds. */
+    endAfterFault() {
+      reopenAfterFault();
+      void end(1);
+    },
     /** A quit is under way, and not called off. */
     quitting: latch.quitting,
     /** What comes forward from now on when the person starts the program once more. */

@@ -101,6 +101,16 @@ it.each([
   expect(lostWindows.count).toHaveBeenCalledTimes(ends || removing ? 0 : 1);
 });
 
+it('ends in order after a fault of its own, and opens again', async () => {
+  const { road, relaunch, exits, lastsFor, leaveWorkspace, shutdown } = await running();
+  lastsFor(60_000);
+  road.endAfterFault();
+  road.endAfterFault();
+  await expect.poll(() => exits[0]).toBe(1);
+  expect(shutdown).toHaveBeenCalledAfter(leaveWorkspace);
+  expect([relaunch, shutdown].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+});
+
 it('leaves an update to the next start where that follows at once', async () => {
   const { road, desktop, host, relaunch, exits, updates } = await running();
   desktop.application.on('will-quit', () => host.fire('app.recalled', {}));
