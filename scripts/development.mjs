@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { connect } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
-import { delimiter, dirname, join } from 'node:path';
+import { delimiter, dirname, join, resolve } from 'node:path';
 import { BUILD, SERVICES } from './build.mjs';
 import { ROOT } from './run.mjs';
 
@@ -122,7 +122,7 @@ function portOf(profile) {
 }
 
 function developmentProfile() {
-  const base = process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
+  const base = resolve(homedir(), process.env.XDG_CONFIG_HOME || '.config');
   return join(base, 'Kelvora', 'vimra-local-dev');
 }
 
