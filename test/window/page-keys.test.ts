@@ -89,3 +89,32 @@ test('plain writing is never asked about', async () => {
   await expect.poll(text).toBe('Say "Hi" 5\nz');
   expect(asked).toEqual([]);
 });
+
+const TEXTS = '<textarea></textarea><iframe srcdoc="<body contenteditable>"></iframe>';
+
+test.each([
+  ['Right', 'one two three', 'one three'],
+  ['Left', 'אחת שתיים שלוש', 'אחת שלוש'],
+  ['Left', 'واحد اثنان ثلاثة', 'واحد ثلاثة'],
+  ['Left', 'אחת two שלוש', 'אחת שלוש'],
+])('Ctrl and the arrow to the %s go on in "%s", also in a frame', async (way, text, left) => {
+  await page.load(`data:text/html;charset=utf-8,${encodeURIComponent(TEXTS)}`);
+  for (const place of ["document.querySelector('textarea')", 'frames[0].document.body']) {
+    const written = () => page.value('field.value ?? field.textContent');
+    await page.run(`field = ${place}; field.dir = 'auto'; field.focus();
+      field.ownerDocument.execCommand('insertText', false, ${JSON.stringify(text)})`);
+    await expect.poll(written).toBe(text);
+    xdotool('key', 'ctrl+Home', `ctrl+${way}`, `ctrl+shift+${way}`, 'Delete');
+    await expect.poll(written).toBe(left);
+  }
+});
+
+test('a letter pressed with Alt is not written, a sign with AltGr is', async () => {
+  execFileSync('setxkbmap', ['de']);
+  await page.run(
+    `document.querySelector('textarea').value = ''; document.querySelector('textarea').focus()`,
+  );
+  xdotool('key', `alt+${Q}`, `ISO_Level3_Shift+${Q}`, 'a');
+  await expect.poll(() => page.value(`document.querySelector('textarea').value`)).toBe('@a');
+  execFileSync('setxkbmap', ['us']);
+});

@@ -5,6 +5,7 @@ from files.dragged_data import drop_named_files
 from keyboard.keys import KeyFilter
 from files.print_dialog import PrintDialog
 from keyboard.pdf_reading import PdfReading
+from keyboard.text_keys import WordSteps
 from limits.allowances import MOST_LETTERS, MOST_SELECTED, Allowance
 from pages.gestures import Gestures, click_again
 from pages.lists import PageLists
@@ -46,6 +47,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         super().__init__()
         self.gestures = Gestures()
         self.pdf_reading = PdfReading(page)
+        self.word_steps = WordSteps()
         # It had the keyboard when the engine last made a new part.
         self.loses_keyboard = False
         # Before the page has heard of the first, some more may come.
@@ -122,6 +124,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         part.installEventFilter(self.gestures)
         if not part.isWindow():  # A dialog's Escape is its own.
             part.installEventFilter(self.pdf_reading)
+            part.installEventFilter(self.word_steps)
             self.keep_unseen_apart()
         if self.keys is not None:
             part.installEventFilter(self.keys)

@@ -8,6 +8,7 @@ import time
 from files import pdf_viewer
 from files.downloads import take_download
 from files.wanted_files import WantedFiles
+from keyboard import text_keys
 from limits.processes import end_same_process
 from pages import kept_histories
 from qt import QtCore, QtWebEngineCore
@@ -100,6 +101,7 @@ class Session:
             self.profile.installUrlSchemeHandler(scheme, Answers(self.number, self.profile))
         self.check_spelling()
         pdf_viewer.prepare(self.profile)
+        text_keys.prepare(self.profile)
         # Else the engine itself says no, and nobody learns that the page has asked.
         setting = QtWebEngineCore.QWebEngineSettings.WebAttribute.ScreenCaptureEnabled
         self.profile.settings().setAttribute(setting, True)
