@@ -96,9 +96,7 @@ function shownLines(text: string, at: number, words: string): readonly ShownLine
     words: withWholeNumbers(words),
     direction: isFromRight || linesSide(line) === 'right' ? 'rtl' : 'ltr',
   });
-  const seen = fromWord(text.slice(at, begins + found.length), words);
-  const isBeginning = text.slice(begins, at).trim() === '' || seen.startsWith('…');
-  const place = shown(found, isBeginning ? seen : `… ${seen}`);
+  const place = shown(found, fromWord(found, at - begins, words));
   const count = [first, ...others].filter(finds(words)).length - 1;
   const more = count > 0 ? [shown(filled(texts.foundLinesMore, { count }))] : [];
   const beside = found === first ? others.slice(0, 1) : [first];
@@ -108,16 +106,18 @@ function shownLines(text: string, at: number, words: string): readonly ShownLine
 /** A row has room for so many letters: the word that was looked for is the last of them. */
 const MOST_SEEN = 38;
 
-function fromWord(sentence: string, words: string): string {
-  const said = sentence.trim().split(/\s+/);
+/** From the line's beginning if that has room, else from that of the sentence, or as much of it as has. */
+function fromWord(line: string, sentenceAt: number, words: string): string {
+  const said = line.trim().split(/\s+/);
+  const first = line.slice(0, sentenceAt).split(/\S+/).length - 1;
   const isFound = finds(firstOf(words));
   // A telephone number may be written in several parts.
-  const place = said.findIndex((_, at) =>
-    isFound(said.slice(Math.max(at - 4, 0), at + 1).join(' ')),
+  const place = said.findIndex(
+    (_, at) => at >= first && isFound(said.slice(Math.max(at - 4, first), at + 1).join(' ')),
   );
   const fits = (from: number) => said.slice(from, place + 1).join(' ').length <= MOST_SEEN;
-  const from = said.findIndex((_, at) => at >= place || fits(at));
-  return from > 0 ? `… ${said.slice(from).join(' ')}` : sentence;
+  const from = said.findIndex((_, at) => at >= place || ((at === 0 || at >= first) && fits(at)));
+  return from > 0 ? `… ${said.slice(from).join(' ')}` : line;
 }
 
 const firstOf = (words: string) => words.trim().split(/\s+/)[0] ?? '';
