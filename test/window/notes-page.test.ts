@@ -181,6 +181,21 @@ test('a double click on the bin of an open note opens none of those that lay bel
   expect(await page.value("document.querySelector('.note.open') === null")).toBe(true);
 });
 
+test('a double click on a card, where the open note has its cross, only opens it', async () => {
+  await page.run("document.querySelector('textarea').focus()");
+  await expect.poll(open).not.toBeNull();
+  const [x = 0, y = 0] = (await page.value(`(({ left, top, width }) =>
+    [left + width / 2, top + width / 2].map(Math.round))(
+      document.querySelector('.note.open .note-acts > :last-child').getBoundingClientRect())`)) as number[];
+  xdotool('key', 'Escape');
+  await expect.poll(open).toBeNull();
+  await page.run('presses = 0');
+  const { x: left, y: above } = window.bounds();
+  xdotool('mousemove', left + x, above + y, 'click', '--repeat', 2, '--delay', 80, 1);
+  await expect.poll(() => page.value('presses')).toBe(2);
+  expect(await open()).not.toBeNull();
+});
+
 test('one field finds a note, and the keyboard goes on in the line that was found', async () => {
   xdotool('key', 'ctrl+f');
   await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
@@ -267,12 +282,10 @@ test('a note in hand is there again after a lock, one that was closed stays clos
   xdotool('key', 'Escape');
   await expect.poll(open).toBeNull();
   // The keyboard goes on from there.
-  for (const key of ['Tab', 'Return']) {
-    xdotool('key', key);
-    await expect.poll(open).toContain('comes!x The');
-    xdotool('key', 'Escape');
-    await expect.poll(open).toBeNull();
-  }
+  xdotool('key', 'Return');
+  await expect.poll(open).toContain('comes!x The');
+  xdotool('key', 'Escape');
+  await expect.poll(open).toBeNull();
   await page.run("document.querySelector('nav [title=Notes]').click()");
   expect(await open()).toBeNull();
   await expect.poll(desk).toContain('isClosed');
@@ -335,19 +348,33 @@ test('Tab makes a gap where the person writes, and leads on where they only pass
   await expect.poll(open).toBe('a\nb\t3');
   xdotool('key', 'ctrl+z');
   await expect.poll(open).toBe('a\n');
-  xdotool('key', 'Escape', 'Tab', 'Tab');
+  xdotool('key', 'Escape', 'Return', 'Tab');
   await expect.poll(() => page.value('document.activeElement.tagName')).toBe('BUTTON');
   expect(await open()).toBe('a\n');
 });
 
-test('whoever tabbed back to a note and looks into another room writes on in the text', async () => {
+test('the cards are one stop for Tab: the arrows lead from one to the next', async () => {
+  const card = () =>
+    page.value("[...document.querySelectorAll('.note')].indexOf(document.activeElement)");
+  xdotool('key', 'Escape', 'Right', 'Right', 'Left');
+  await expect.poll(card).toBe(1);
+  expect(await page.value('document.activeElement.ariaLabel')).toContain('Note 1.');
+  xdotool('key', 'shift+Tab');
+  await expect.poll(() => page.value('document.activeElement.className')).toContain('primary');
+  xdotool('key', 'Tab');
+  await expect.poll(card).toBe(1);
+  xdotool('key', 'Tab');
+  await expect.poll(() => page.value("document.activeElement.closest('.notes-board')")).toBeNull();
+});
+
+test('whoever came to a note by its card and looks into another room writes on in the text', async () => {
   const written = () =>
     page.value("[...document.querySelectorAll('textarea')].indexOf(document.activeElement)");
   const choose = (room: string) =>
     page.run(`document.querySelector('nav [title=${room}]').click()`);
   await page.run("document.querySelectorAll('textarea')[1].focus()");
   await expect.poll(written).toBe(1);
-  xdotool('key', 'shift+Tab');
+  xdotool('key', 'Escape', 'Left', 'Return');
   await expect.poll(written).toBe(0);
   await choose('Files');
   await expect.poll(written).toBe(-1);

@@ -12,16 +12,17 @@ test.each([
   expect(visibleCards(screen)).toEqual(visible);
 });
 
-describe('the card in hand', () => {
+describe('the card that has the keyboard', () => {
   const visible = visibleCards({ above: 140, ...NARROW });
+  const two = { ...visible, columns: 2 };
 
   test.each([
-    ['stays drawn with those beside it', 3, 100, [2, 3, 4, 8, 9, 10, 11, 12, 13]],
-    ['is drawn once', 8, 100, [7, 8, 9, 10, 11, 12, 13]],
-    ['may be the last', 99, 100, [8, 9, 10, 11, 12, 13, 98, 99]],
-    ['may be none', -1, 10, [8, 9]],
-  ])('%s', (_, open, count, places) => {
-    expect(drawnPlaces(visible, open, count)).toEqual(places);
+    ['stays drawn with those beside it', visible, 3, [2, 3, 4, 8, 9, 10, 11, 12, 13]],
+    ['stays drawn with those above and below', two, 3, [1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 13]],
+    ['is drawn once', visible, 8, [7, 8, 9, 10, 11, 12, 13]],
+    ['may be the last', visible, 99, [8, 9, 10, 11, 12, 13, 98, 99]],
+  ])('%s', (_, seen, reached, places) => {
+    expect(drawnPlaces(seen, reached, 100)).toEqual(places);
   });
 });
 

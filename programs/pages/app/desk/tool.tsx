@@ -17,6 +17,8 @@ interface ToolProps {
   /** Of one that stays in until it is pressed again. */
   readonly isPressed?: boolean;
   readonly isOff?: boolean;
+  /** Tab passes it by: a key does the same. */
+  readonly hasKey?: boolean;
   /** It points the other way where one reads from right to left. */
   readonly turns?: boolean;
 }
@@ -31,6 +33,7 @@ export function Tool({ name, act, drawn, size = 16, isOff = false, turns, ...too
       aria-label={name}
       aria-pressed={tool.isPressed}
       disabled={isOff}
+      tabIndex={tool.hasKey ? -1 : 0}
       onClick={act}
     >
       <Icon drawn={drawn} size={size} />

@@ -33,11 +33,16 @@ export function visibleCards({ above, height, width }: Screen) {
 }
 
 /**
- * The places of the cards to draw. The card that the person writes in stays wherever the page is
- * scrolled, else it would lose the focus; so do those beside it, where Tab leads from there.
+ * The places of the cards to draw. The card that has the keyboard, or gets it by Tab, stays wherever the
+ * page is scrolled, else it would lose it; so do those around it, where the arrows lead from there.
  */
-export function drawnPlaces({ from, to }: Visible, open: number, count: number): readonly number[] {
-  const places = new Set(open < 0 ? [] : [open - 1, open, open + 1]);
+export function drawnPlaces(
+  { columns, from, to }: Visible,
+  reached: number,
+  count: number,
+): readonly number[] {
+  const places = new Set<number>();
+  for (let place = reached - columns; place <= reached + columns; place += 1) places.add(place);
   for (let place = from; place < to; place += 1) places.add(place);
   return [...places].filter(place => place >= 0 && place < count).sort((a, b) => a - b);
 }

@@ -22,6 +22,9 @@ export interface NoteCardProps {
   readonly column: number;
   /** So many stand side by side. */
   readonly columns: number;
+  /** Tab comes to this card, from which the arrows lead to the others. */
+  readonly isReached: boolean;
+  readonly onReach: () => void;
   /** The person has it in hand: it lies as a sheet over the others, with all its text. */
   readonly isOpen: boolean;
   readonly onOpen: () => void;
@@ -44,6 +47,8 @@ export function NoteCard({
   row,
   column,
   columns,
+  isReached,
+  onReach,
   isOpen,
   onOpen,
   onClose,
@@ -94,8 +99,8 @@ export function NoteCard({
   return (
     <article
       ref={card}
-      tabIndex={-1}
-      aria-label={texts.note}
+      tabIndex={isReached && !isOpen ? 0 : -1}
+      aria-label={(!isOpen && firstLines(text).join('\n')) || texts.note}
       class={`note ${isOpen ? 'open' : ''} ${isLong ? 'long' : ''}`}
       style={{ '--row': row, '--column': column }}
       // A press beside the text leaves the keyboard where it is.
@@ -112,14 +117,16 @@ export function NoteCard({
         field.current?.focus();
       }}
       // Below a hand that still presses, the text would move and be selected.
-      onFocusIn={({ target, currentTarget }) =>
-        target === currentTarget || currentTarget.matches(':active') || open()
-      }
+      onFocusIn={({ target, currentTarget }) => {
+        onReach();
+        if (target !== currentTarget && !currentTarget.matches(':active')) open();
+      }}
     >
       {/* The hidden copy of a short text gives the field its height while the card is open. */}
       <div class="grows" data-text={isLong ? '' : `${text}\n`}>
         <textarea
           {...ownDirection(text)}
+          tabIndex={isOpen ? 0 : -1}
           aria-label={texts.note}
           placeholder={texts.writeHere}
           maxLength={MAX_NOTE_LENGTH}
@@ -170,6 +177,7 @@ export function NoteCard({
         <Tool
           class="delete"
           name={texts.deleteNote}
+          hasKey={!isOpen}
           // By the second click of a double click another note lies there.
           act={({ detail }) => detail < 2 && void remove(desk, note)}
           drawn="M1.5 3h9M4.5 3V1.5h3V3M2.5 3l.6 7.5h5.8L9.5 3M5 5v3.5M7 5v3.5"
@@ -223,10 +231,15 @@ async function remove(desk: NotesDesk, { id, text }: Note) {
   if (isShort || (await ask({ message, answers, escape: 'keep' })) === 'delete') desk.remove(id);
 }
 
-/** That of a double click: by then the note lies elsewhere. */
+/** That of a double click: by then the note lies elsewhere, and its cross or its menu may lie here. */
 function ignoreSecondPress() {
-  const ignore = (press: MouseEvent) => press.detail > 1 && press.preventDefault();
+  const ignore = (press: MouseEvent) => {
+    if (press.detail < 2) return;
+    press.preventDefault();
+    press.stopPropagation();
+  };
   addEventListener('mousedown', ignore, { capture: true, once: true });
+  addEventListener('click', ignore, { capture: true, once: true });
 }
 
 /**

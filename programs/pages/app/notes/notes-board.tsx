@@ -15,7 +15,7 @@ export interface NotesBoardProps {
   readonly actsFor: (text: string) => readonly MenuEntry[];
 }
 
-/** All notes have their place here; only those on the screen are drawn, and the one in hand. */
+/** All notes have their place here; only those on the screen are drawn, and the one for the keyboard. */
 export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoardProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const board = useRef<HTMLDivElement>(null);
@@ -24,6 +24,10 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
   const { notes } = desk.view();
   const { columns, to } = visible;
   const open = notes.findIndex(({ id }) => id === inHand);
+  const [last, setLast] = useState('');
+  const lastReached = notes.findIndex(({ id }) => id === (inHand || last));
+  /** The one stop for Tab among all cards. */
+  const reached = lastReached < 0 ? visible.first : lastReached;
   useLayoutEffect(() => {
     const room = scroller.current;
     if (!room) return;
@@ -73,7 +77,7 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
             if (isRoom || isCard) onInHand('');
           }}
         >
-          {drawnPlaces(visible, open, notes.length).map(place => {
+          {drawnPlaces(visible, reached, notes.length).map(place => {
             const note = notes[place];
             return (
               note && (
@@ -84,6 +88,8 @@ export function NotesBoard({ desk, inHand, onInHand, found, actsFor }: NotesBoar
                   row={Math.floor(place / columns)}
                   column={place % columns}
                   columns={columns}
+                  isReached={place === reached}
+                  onReach={() => setLast(note.id)}
                   isOpen={place === open}
                   onOpen={() => onInHand(note.id)}
                   onClose={() => onInHand('')}
