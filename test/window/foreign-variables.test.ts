@@ -1,14 +1,25 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:https';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Desktop } from '../../src/platform/desktop.ts';
+import { safely } from '../../src/shared/guarded.ts';
 import { processesBelow } from '../support/processes.ts';
 import { portOf } from './port-of.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 const WEAKENING = ['QTWEBENGINE_REMOTE_DEBUGGING', 'QTWEBENGINE_DISABLE_SANDBOX', 'SSLKEYLOGFILE'];
+/** As `pip install --user` would. */
+const INSTALL = `
+import pathlib, qt, site
+for binding in qt.BINDINGS:
+    folder = pathlib.Path(site.getusersitepackages(), binding)
+    folder.mkdir(parents=True)
+    for module in ("__init__", *qt.MODULES):
+        (folder / f"{module}.py").write_text("raise SystemExit('of another program')")
+`;
 let keys = '';
 let said = '';
 const prepare = ({ application }: Desktop) => {
@@ -17,6 +28,9 @@ const prepare = ({ application }: Desktop) => {
   said = join(folder, 'said.log');
   writeFileSync(join(folder, 'json.py'), 'raise SystemExit("of another program")');
   writeFileSync(join(folder, 'qtlogging.ini'), '[Rules]\n*.debug=true');
+  process.env.PYTHONUSERBASE = folder;
+  const [python, ...words] = WINDOW_HOST.command;
+  execFileSync(python, ['-c', INSTALL], { cwd: dirname(words.at(-1) ?? '') });
   Object.assign(process.env, {
     SAID: said,
     PYTHONHOME: folder,
@@ -46,10 +60,12 @@ test('what was set for another program weakens no page', async () => {
   expect(page.title()).toBe('page');
 
   expect(existsSync(keys)).toBe(false);
-  const engine = processesBelow(process.pid, 'QtWebEngineProcess');
+  // Some that the engine begins with are gone by now.
+  const engine = processesBelow(process.pid, 'QtWebEngineProcess').flatMap(({ pid }) =>
+    safely(() => [readFileSync(`/proc/${pid}/environ`, 'utf8').split('\0')], []),
+  );
   expect(engine.length).toBeGreaterThan(0);
-  for (const { pid } of engine) {
-    const variables = readFileSync(`/proc/${pid}/environ`, 'utf8').split('\0');
+  for (const variables of engine) {
     const names = variables.map(variable => variable.split('=')[0]);
     expect(names).toContain('DISPLAY');
     expect(WEAKENING.filter(name => names.includes(name))).toEqual([]);

@@ -5,6 +5,7 @@ the first of them that is whole.
 
 import ctypes
 import os
+import sys
 from importlib import import_module
 from importlib.machinery import PathFinder
 
@@ -28,15 +29,17 @@ def choose():
     named = os.environ.get("KELVORA_QT")
     if named and named not in BINDINGS:
         raise ImportError(f"KELVORA_QT names neither {' nor '.join(BINDINGS)}")
-    whole = named or next(filter(is_whole, BINDINGS), None)
+    # In the order of the path: the system's before what the person installed for another program.
+    found = (binding for folder in sys.path for binding in BINDINGS if is_whole(binding, folder))
+    whole = named or next(found, None)
     if whole is None:
         raise ImportError(f"neither {' nor '.join(BINDINGS)} is there with all its parts")
     return whole
 
 
-def is_whole(binding):
+def is_whole(binding, folder):
     """Looked for, not loaded: a process can't have two."""
-    package = PathFinder.find_spec(binding)
+    package = PathFinder.find_spec(binding, [folder])
     folders = package and package.submodule_search_locations
     return bool(folders) and all(PathFinder.find_spec(module, folders) for module in MODULES)
 
