@@ -1,5 +1,6 @@
 import type { PageRule } from '../../platform/pages.ts';
 import {
+  LOCAL_ORIGIN,
   LOCAL_PAGE_PARTITION,
   SHELL_WINDOW_PARTITION,
 } from '../../shared/contracts/local-constants.ts';
@@ -37,12 +38,18 @@ export const PAGE_KINDS = {
    */
   document: { session: MICROSOFT_PARTITION, shows: url => siteUrl(url) !== null },
   /** Where such a document asks the person to sign in. It begins empty, and is seen only where it may go. */
-  documentSignIn: { session: MICROSOFT_PARTITION, shows: isWordAuthNavigation },
+  documentSignIn: {
+    session: MICROSOFT_PARTITION,
+    shows: url => isWordAuthNavigation(url, LOCAL_ORIGIN),
+  },
   /**
    * Signing in to an outside service, in the only session that the cookies are copied from; see
    * `sign-in-window.ts`.
    */
-  signIn: { session: '', shows: url => classifySignInWindowNavigation(url) === 'continue' },
+  signIn: {
+    session: '',
+    shows: url => classifySignInWindowNavigation(url, LOCAL_ORIGIN) === 'continue',
+  },
   /** Unseen: a document on its way to a PDF file. */
   paper: { session: null, shows: nowhere },
   /** Never loads anything: it holds a box, or lies below a view that fills its window. */

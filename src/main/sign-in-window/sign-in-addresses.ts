@@ -1,5 +1,4 @@
-import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
-import { isWebUrl, parseUrl, parseWebUrl } from '../web-safety/addresses.ts';
+import { isLocalHttpUrl, isWebUrl, parseUrl, parseWebUrl } from '../web-safety/addresses.ts';
 
 /** The workspace's own path that begins a sign-in, and all those that belong to one. */
 export const APP_SIGN_IN_START_PATH = '/api/auth/login';
@@ -14,28 +13,38 @@ const LEFT_TO_RIGHT = '\u200e';
 const DISGUISING = /[\s\\\u0000-\u001f\u007f-\u009f]/;
 
 /** Whether the person is to sign in there, for which a window of its own opens. */
-export function startsInteractiveSignIn(raw: string): boolean {
+export function startsInteractiveSignIn(raw: string, appUrl: string): boolean {
   const address = plainAddress(raw);
+  const app = parseWebUrl(appUrl);
+  if (address === null || app === null) return false;
   return (
-    address?.origin === LOCAL_ORIGIN &&
+    address.origin === app.origin &&
     address.pathname === APP_SIGN_IN_START_PATH &&
     address.searchParams.get('silent') !== '1'
   );
 }
 
 /** `finish`: the sign-in has come back to the workspace. */
-export function classifySignInWindowNavigation(raw: string): 'continue' | 'finish' | 'refuse' {
+export function classifySignInWindowNavigation(
+  raw: string,
+  appUrl: string,
+): 'continue' | 'finish' | 'refuse' {
   const address = plainAddress(raw);
-  if (address === null || !isSecurePage(address)) return 'refuse';
-  const isBack =
-    address.origin === LOCAL_ORIGIN && !address.pathname.startsWith(APP_SIGN_IN_PATH_PREFIX);
-  return isBack ? 'finish' : 'continue';
+  const app = parseWebUrl(appUrl);
+  if (address === null || app === null) return 'refuse';
+  if (isWebUrl(address) && address.origin === app.origin) {
+    return address.pathname.startsWith(APP_SIGN_IN_PATH_PREFIX) ? 'continue' : 'finish';
+  }
+  const isDevelopment = isLocalHttpUrl(app) && isLocalHttpUrl(address);
+  return isSecurePage(address) || isDevelopment ? 'continue' : 'refuse';
 }
 
 /** What a sign-in page opens in a window of its own goes to the person's browser. */
-export function signInPopupOpensInBrowser(raw: string): boolean {
+export function signInPopupOpensInBrowser(raw: string, appUrl: string): boolean {
   const address = plainAddress(raw);
-  return address !== null && isSecurePage(address) && address.origin !== LOCAL_ORIGIN;
+  const app = parseWebUrl(appUrl);
+  if (address === null || app === null) return false;
+  return isSecurePage(address) && address.origin !== app.origin;
 }
 
 /** For a window that shows nothing but the page there. Whose a site is, the end of its name says. */

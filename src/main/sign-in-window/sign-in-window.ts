@@ -1,5 +1,6 @@
 import { ERR_ABORTED } from '../../platform/page-loads.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import { once } from '../../shared/queues.ts';
 import { LANGUAGE_DIRECTION } from '../../shared/texts/shell-language.ts';
@@ -82,7 +83,7 @@ export function createSignInWindows({
         log.info('[sign-in] a sign-in is already open; brought it forward');
         return false;
       }
-      if (!startsInteractiveSignIn(request.startUrl)) {
+      if (!startsInteractiveSignIn(request.startUrl, LOCAL_ORIGIN)) {
         const where = describeSignInAddress(request.startUrl);
         log.warn(`[sign-in] refused to start a sign-in at ${where}`);
         return false;
@@ -148,7 +149,7 @@ function followSignIn(journey: SignInJourney): void {
 
   page.on('led-elsewhere', ({ url, isRedirect }) => {
     if (hasFinished) return;
-    if (classifySignInWindowNavigation(url) === 'finish') return finish();
+    if (classifySignInWindowNavigation(url, LOCAL_ORIGIN) === 'finish') return finish();
     log.warn(`[sign-in] refused a navigation to ${describeSignInAddress(url)}`);
     if (isRedirect) showFailure();
   });
@@ -163,7 +164,7 @@ function followSignIn(journey: SignInJourney): void {
   });
   page.on('process-gone', () => soon(window.destroy));
   page.on('wanted-window', ({ url }) => {
-    if (signInPopupOpensInBrowser(url)) {
+    if (signInPopupOpensInBrowser(url, LOCAL_ORIGIN)) {
       outside.openAddress(url).catch(() => {
         log.warn('[sign-in] the browser did not open a link from a sign-in page');
       });

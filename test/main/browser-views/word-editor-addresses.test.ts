@@ -7,9 +7,8 @@ import {
   isWordServiceUrl,
   wordEditorSharePointOrigin,
 } from '../../../src/main/browser-views/editors/managed-word-editor-policy.ts';
-import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 
-const APP = LOCAL_ORIGIN;
+const APP = 'https://workspace.test/desktop';
 const SITE = 'https://contoso.sharepoint.com';
 
 test.each([
@@ -54,27 +53,29 @@ test.each([
   ['https://login.microsoftonline.com/common', false, true, true],
   ['http://login.microsoftonline.com/common', false, false, false],
   ['https://mysignins.microsoft.com/', false, true, false],
-  [`${APP}/api/auth/login?x=1`, false, true, true],
-  [`${APP}/office-addin/word/auth-start`, false, true, true],
-  [`${APP}/office-addin/word/auth-done`, false, true, false],
-  [`${APP}/api/auth/callback`, false, true, false],
-  [`${APP}/desktop`, false, false, false],
+  ['https://workspace.test/api/auth/login?x=1', false, true, true],
+  ['https://workspace.test/office-addin/word/auth-start', false, true, true],
+  ['https://workspace.test/office-addin/word/auth-done', false, true, false],
+  ['https://workspace.test/api/auth/callback', false, true, false],
+  ['https://workspace.test/desktop', false, false, false],
   ['https://example.com/api/auth/login', false, false, false],
   ['about:blank', false, false, false],
 ])('%s', (url, isService, mayLead, mayBegin) => {
-  expect([isWordServiceUrl(url, SITE), isWordAuthNavigation(url), isWordAuthEntry(url)]).toEqual([
-    isService,
-    mayLead,
-    mayBegin,
-  ]);
+  expect([
+    isWordServiceUrl(url, SITE),
+    isWordAuthNavigation(url, APP),
+    isWordAuthEntry(url, APP),
+  ]).toEqual([isService, mayLead, mayBegin]);
 });
 
 test.each([
-  [`${SITE}/x`, true],
-  ['https://login.live.com/', true],
-  ['https://other.sharepoint.com/x', false],
-  ['https://example.com/', false],
-  ['', false],
-])('a document that stands at %s may ask for a sign-in: %s', (editorUrl, may) => {
-  expect(canOpenWordAuthDialog(editorUrl, SITE)).toBe(may);
+  ['about:blank', `${SITE}/x`, `${SITE}/x`, true],
+  ['https://login.live.com/', 'https://workspace.test/desktop', `${SITE}/x`, true],
+  ['about:blank', '', `${SITE}/x`, false],
+  ['about:blank', 'https://example.com/', `${SITE}/x`, false],
+  ['about:blank', `${SITE}/x`, 'https://example.com/', false],
+  ['https://example.com/', `${SITE}/x`, `${SITE}/x`, false],
+])('a sign-in at %s, asked for by %s beside %s: %s', (targetUrl, referrerUrl, editorUrl, opens) => {
+  const asked = { targetUrl, referrerUrl, editorUrl, appUrl: APP, sharepointOrigin: SITE };
+  expect(canOpenWordAuthDialog(asked)).toBe(opens);
 });

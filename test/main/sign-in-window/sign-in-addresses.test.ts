@@ -6,9 +6,9 @@ import {
   signInWindowTitle,
   startsInteractiveSignIn,
 } from '../../../src/main/sign-in-window/sign-in-addresses.ts';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 
-const APP = LOCAL_ORIGIN;
+const APP = 'https://workspace.test';
+const DEVELOPMENT = 'http://localhost:3000';
 const MICROSOFT = 'https://login.microsoftonline.com';
 
 it.each([
@@ -18,30 +18,33 @@ it.each([
   [`${APP}/api/auth/login/`, false],
   [`${APP}/desktop`, false],
   [`${MICROSOFT}/common`, false],
-  [`https://name:word@${LOCAL_HOST}/api/auth/login`, false],
+  [`https://name:word@workspace.test/api/auth/login`, false],
   ['/api/auth/login', false],
 ])('%s begins a sign-in: %s', (address, begins) => {
-  expect(startsInteractiveSignIn(address)).toBe(begins);
+  expect(startsInteractiveSignIn(address, APP)).toBe(begins);
 });
 
 it.each([
-  [`${APP}/api/auth/callback?code=1`, 'continue'],
-  [`${APP}/desktop`, 'finish'],
-  ['https://bank.example/login', 'continue'],
-  ['https://bank.example:444/login', 'refuse'],
-  ['http://bank.example/login', 'refuse'],
-  ['http://localhost:4000/', 'refuse'],
-  ['ms-word:ofe|u|https://a.example/', 'refuse'],
-  [`${APP}/desktop\\`, 'refuse'],
-  [`blob:${APP}/desktop`, 'refuse'],
-  [`${APP}/${'a'.repeat(16_384)}`, 'refuse'],
-])('a sign-in that goes to %.80s: %s', (address, how) => {
-  expect(classifySignInWindowNavigation(address)).toBe(how);
+  [`${APP}/api/auth/callback?code=1`, APP, 'continue'],
+  [`${APP}/desktop`, APP, 'finish'],
+  ['https://bank.example/login', APP, 'continue'],
+  ['https://bank.example:444/login', APP, 'refuse'],
+  ['http://bank.example/login', APP, 'refuse'],
+  ['http://localhost:4000/', APP, 'refuse'],
+  ['http://127.0.0.1:4000/', DEVELOPMENT, 'continue'],
+  ['http://bank.example/', DEVELOPMENT, 'refuse'],
+  ['ms-word:ofe|u|https://a.example/', APP, 'refuse'],
+  [`${APP}/desktop\\`, APP, 'refuse'],
+  [`blob:${APP}/desktop`, APP, 'refuse'],
+  [`${APP}/${'a'.repeat(16_384)}`, APP, 'refuse'],
+  [`${APP}/desktop`, 'file:///app', 'refuse'],
+])('the sign-in that goes to %.80s for %s: %s', (address, app, how) => {
+  expect(classifySignInWindowNavigation(address, app)).toBe(how);
 });
 
 it.each([
   ['https://help.example/a', true, 'Sign in — help.example', 'https://help.example'],
-  [`${APP}/desktop`, false, `Sign in — ${LOCAL_HOST}`, APP],
+  [`${APP}/desktop`, false, 'Sign in — workspace.test', APP],
   ['http://help.example:81/a', false, 'Sign in — help.example:81', 'http://help.example:81'],
   [
     'https://login.microsoftonline.com.your.account.evil.example/',
@@ -52,7 +55,7 @@ it.each([
   ['mailto:dana@help.example', false, 'Sign in', 'a mailto: address'],
   ['https://help.example/?a=\\', false, 'Sign in — help.example', 'an unreadable address'],
 ])('%s: opens in the browser %s, is named %s and logged as %s', (address, opens, title, logged) => {
-  expect(signInPopupOpensInBrowser(address)).toBe(opens);
+  expect(signInPopupOpensInBrowser(address, APP)).toBe(opens);
   expect(signInWindowTitle('Sign in', address)).toBe(title);
   expect(describeSignInAddress(address)).toBe(logged);
 });

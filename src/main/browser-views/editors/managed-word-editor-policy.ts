@@ -1,11 +1,10 @@
-import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import {
   APP_SIGN_IN_PATH_PREFIX,
   APP_SIGN_IN_START_PATH,
   isSecurePage,
   plainAddress,
 } from '../../sign-in-window/sign-in-addresses.ts';
-import { parseUrl } from '../../web-safety/addresses.ts';
+import { isLocalHttpUrl, parseUrl } from '../../web-safety/addresses.ts';
 import {
   MICROSOFT_ACCOUNT_SETUP_HOSTS,
   MICROSOFT_SIGN_IN_HOSTS,
@@ -55,35 +54,59 @@ export function isWordSite(text: string): boolean {
 }
 
 /** Where the sign-in of a document may lead, once it has begun. */
-export function isWordAuthNavigation(text: string): boolean {
+export function isWordAuthNavigation(text: string, appUrl: string): boolean {
   const address = plainAddress(text);
-  if (address === null || !isSecurePage(address)) return false;
-  return address.origin === LOCAL_ORIGIN
-    ? isAppSignInPath(address.pathname)
-    : SIGN_IN_AND_SETUP_HOSTS.includes(address.hostname);
+  const app = parseUrl(appUrl);
+  if (address === null || app === null) return false;
+  if (address.origin === app.origin) return isAppPage(address) && isAppSignInPath(address.pathname);
+  return isSecurePage(address) && SIGN_IN_AND_SETUP_HOSTS.includes(address.hostname);
 }
 
 /** Where it may begin. */
-export function isWordAuthEntry(text: string): boolean {
+export function isWordAuthEntry(text: string, appUrl: string): boolean {
   const address = plainAddress(text);
-  if (address === null || !isSecurePage(address)) return false;
-  return address.origin === LOCAL_ORIGIN
+  if (address === null || !isWordAuthNavigation(text, appUrl)) return false;
+  return address.origin === parseUrl(appUrl)?.origin
     ? [APP_SIGN_IN_START_PATH, WORD_AUTH_START_PATH].includes(address.pathname)
     : MICROSOFT_SIGN_IN_HOSTS.includes(address.hostname);
 }
 
-/** Where the editor's page must stand to ask for it: the engine does not say which frame does. */
-export function canOpenWordAuthDialog(editorUrl: string, sharepointOrigin: string): boolean {
-  return isWordServiceUrl(editorUrl, sharepointOrigin) || isWordAuthEntry(editorUrl);
+export function canOpenWordAuthDialog({
+  targetUrl,
+  referrerUrl,
+  editorUrl,
+  appUrl,
+  sharepointOrigin,
+}: {
+  readonly targetUrl: string;
+  readonly referrerUrl: string;
+  readonly editorUrl: string;
+  readonly appUrl: string;
+  readonly sharepointOrigin: string;
+}): boolean {
+  const belongs = (url: string) =>
+    isWordServiceUrl(url, sharepointOrigin) || isWordAuthEntry(url, appUrl);
+  const referrer = plainAddress(referrerUrl);
+  const app = parseUrl(appUrl);
+  if (referrer === null || app === null) return false;
+  return (
+    belongs(editorUrl) &&
+    (referrer.origin === app.origin || belongs(referrerUrl)) &&
+    isWordAuthTarget(targetUrl, appUrl)
+  );
 }
 
-/** Its window also opens empty, and is led on by the page that opened it. */
-export function isWordAuthTarget(text: string): boolean {
-  return text === 'about:blank' || isWordAuthEntry(text);
+/** Such a dialog also opens empty, and is led on by the page that opened it. */
+export function isWordAuthTarget(text: string, appUrl: string): boolean {
+  return text === 'about:blank' || isWordAuthEntry(text, appUrl);
 }
 
 const WORD_FILE = /\.(?:doc[xm]?|dot[xm]?|odt|rtf)$/i;
 const SIGN_IN_AND_SETUP_HOSTS = [...MICROSOFT_SIGN_IN_HOSTS, ...MICROSOFT_ACCOUNT_SETUP_HOSTS];
+
+function isAppPage(address: URL): boolean {
+  return address.protocol === 'https:' || isLocalHttpUrl(address);
+}
 
 function isAppSignInPath(path: string): boolean {
   return path.startsWith(APP_SIGN_IN_PATH_PREFIX) || path.startsWith(WORD_AUTH_PATH_PREFIX);

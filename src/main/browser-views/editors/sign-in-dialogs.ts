@@ -1,5 +1,6 @@
-import type { WantedWindow } from '../../../platform/pages.ts';
+import type { NavigationEvent, WantedWindow } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
@@ -23,6 +24,7 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
   const dialogs = new Map<ViewRecord, Window>();
 
   function open(record: ViewRecord, host: Window, wanted: WantedWindow) {
+    const { generation } = record;
     const title = UI.wordSignInTitle[desktop.language()];
     // It never got anywhere.
     closeEditorAuthDialog(record);
@@ -41,6 +43,13 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
     });
     dialogs.set(record, dialog);
 
+    const isCurrent = () =>
+      registry.isRegistered(record) && record.generation === generation && record.visible;
+    const judge = (event: NavigationEvent) => {
+      if (!isCurrent()) event.preventDefault();
+    };
+    dialog.page.on('will-navigate', judge);
+    dialog.page.on('will-redirect', judge);
     let isSeen = false;
     // The document that opened it can write into it while it is empty, and lead it back to there.
     dialog.page.on('did-navigate', url => {
@@ -69,9 +78,16 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
     /** True: the wanted window is such a sign-in, and was opened or refused. */
     wordEditorDialogHandler(record: ViewRecord, wanted: WantedWindow) {
       const { editor, host, visible, view } = record;
-      if (editor === null || !isWordAuthTarget(wanted.url)) return false;
+      if (editor === null || !isWordAuthTarget(wanted.url, LOCAL_ORIGIN)) return false;
       const isFree = visible && !isClosing(record) && !dialogs.get(record)?.isVisible();
-      const mayOpen = canOpenWordAuthDialog(view.page.url(), editor.sharepointOrigin);
+      const mayOpen = canOpenWordAuthDialog({
+        targetUrl: wanted.url,
+        // The engine does not say which frame asked.
+        referrerUrl: view.page.url(),
+        editorUrl: view.page.url(),
+        appUrl: LOCAL_ORIGIN,
+        sharepointOrigin: editor.sharepointOrigin,
+      });
       if (host?.isDestroyed() === false && isFree && mayOpen) open(record, host, wanted);
       return true;
     },

@@ -1,6 +1,7 @@
 import type { Page } from '../../../platform/pages.ts';
 import type { Sessions, StoredCookie } from '../../../platform/sessions.ts';
 import type { Window } from '../../../platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { type OpenContent, shell } from '../../../shared/contracts/page-bridge/shell-families.ts';
 import { isOfficeProtocolUri } from '../../outside-links/office-address.ts';
 import { externalAddressKind } from '../../outside-links/outside-address.ts';
@@ -77,7 +78,7 @@ export function createNavigationGuard({
         event.preventDefault();
     });
     page.on('led-elsewhere', ({ url }) => {
-      if (startsInteractiveSignIn(url)) beginSignIn(url);
+      if (startsInteractiveSignIn(url, LOCAL_ORIGIN)) beginSignIn(url);
       else if (externalAddressKind(url) === null) openElsewhere(url);
     });
     // The engine asks nobody about a mail address in a PDF file. Like any other, it is said not to have loaded.
