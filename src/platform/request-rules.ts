@@ -28,28 +28,30 @@ const CANCELLED: RequestVerdict = Object.freeze({ cancel: true });
 const NO_HEADERS = Object.freeze({});
 
 export function requestRules() {
-  let filter: RequestFilter | null = null;
-  let headers: { readonly urls: readonly RegExp[]; readonly rule: HeaderRule } | null = null;
+  let filter: RequestFilter = () => true;
+  let ruled: readonly RegExp[] = [];
+  let rule: HeaderRule = () => NO_HEADERS;
   /** Names the rule has given to some request: no page may send them in its stead. */
   const given = new Set<string>();
 
-  const decide = (request: RequestFacts) => safely(() => filter === null || filter(request), false);
-  const hasRule = (url: string) => headers?.urls.some(pattern => pattern.test(url)) ?? false;
+  const decide = (request: RequestFacts) => safely(() => filter(request), false);
+  const hasRule = (url: string) => ruled.some(pattern => pattern.test(url));
 
   function headersFor(request: RequestFacts): Readonly<Record<string, string>> {
-    if (headers === null || !hasRule(request.url)) return NO_HEADERS;
-    const own = headers.rule(request);
+    if (!hasRule(request.url)) return NO_HEADERS;
+    const own = rule(request);
     for (const [name, value] of Object.entries(own)) if (value !== '') given.add(name);
     // A header cannot be taken away from the page's request, only emptied.
     return { ...Object.fromEntries([...given].map(name => [name, ''])), ...own };
   }
 
   return Object.freeze({
-    setFilter(next: RequestFilter | null) {
+    setFilter(next: RequestFilter) {
       filter = next;
     },
-    setHeaderRule(urls: readonly string[], rule: HeaderRule | null) {
-      headers = rule === null ? null : { urls: urls.map(urlPattern), rule };
+    setHeaderRule(urls: readonly string[], next: HeaderRule) {
+      ruled = urls.map(urlPattern);
+      rule = next;
     },
     judge({ url, method, type, initiator }: AskedRequest): RequestVerdict {
       const started = initiator === '' ? {} : { initiatorOrigin: initiator };

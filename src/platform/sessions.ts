@@ -27,12 +27,12 @@ export interface Session extends Heard<SessionEvents> {
   /** Each of these hooks stands alone: a later one replaces it, null takes it away. */
   setCertificateJudge(judge: CertificateJudge | null): void;
   /** Without one, nothing that it asks of the net goes out. */
-  setPeerJudge(judge: PeerJudge | null): void;
+  setPeerJudge(judge: PeerJudge): void;
   /** False: nothing of it goes out, not from its workers either. Asked anew for every connection. */
-  setNetRule(rule: (() => boolean) | null): void;
-  setRequestFilter(filter: RequestFilter | null): void;
+  setNetRule(rule: () => boolean): void;
+  setRequestFilter(filter: RequestFilter): void;
   /** `urls`: such as `https://host/*`. A rule that throws cancels the request. */
-  setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
+  setHeaderRule(urls: readonly string[], rule: HeaderRule): void;
   /** Of a private scheme that the program was made with; its pages can load what it answers. */
   setSchemeHandler(scheme: string, handler: SchemeHandler | null): void;
   /** Without a handler everything is refused. */
@@ -243,11 +243,11 @@ function openSession(
     setCertificateJudge(next: CertificateJudge | null) {
       judge = next;
     },
-    setRequestFilter(filter: RequestFilter | null) {
+    setRequestFilter(filter: RequestFilter) {
       rules.setFilter(filter);
       watchRequests();
     },
-    setHeaderRule(urls: readonly string[], rule: HeaderRule | null) {
+    setHeaderRule(urls: readonly string[], rule: HeaderRule) {
       rules.setHeaderRule(urls, rule);
       watchRequests();
     },
@@ -270,11 +270,11 @@ function openSession(
       chooser = next;
       host.tell('session.share-screens', { session: number, on: next !== null });
     },
-    setPeerJudge(next: PeerJudge | null) {
-      peerJudge = next ?? (() => false);
+    setPeerJudge(next: PeerJudge) {
+      peerJudge = next;
     },
-    setNetRule(next: (() => boolean) | null) {
-      netRule = next ?? (() => true);
+    setNetRule(next: () => boolean) {
+      netRule = next;
     },
     cutConnections: cut,
     endWorkers: () => host.tell('session.end-workers', { session: number }),
