@@ -84,9 +84,6 @@ export function createChannels({ host, pages, dragWindowOf }: ChannelPorts) {
   return Object.freeze({
     /** Answers requests; a second handler of the channel throws. What it throws rejects the page's promise. */
     handle: (channel: string, handler: Answerer) => take(handlers, channel, handler),
-    removeHandler(channel: string) {
-      handlers.delete(channel);
-    },
     /** Hears one-way messages; answers the removal. */
     on: messages.on,
     /** Answers reads for which the page waits, so it must answer from memory; one for each channel. */

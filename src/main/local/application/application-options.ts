@@ -46,7 +46,7 @@ export interface ApplicationOptions {
   readonly network: NetworkState;
   readonly power: PowerEvents;
   readonly lockSignals: LockSignals;
-  readonly channels: Pick<Channels, 'handle' | 'removeHandler'>;
+  readonly channels: Pick<Channels, 'handle'>;
   readonly partFactories: readonly PartFactory[];
   /** The mailboxes that the person may connect. */
   readonly mailOffers?: ProviderOffers | undefined;

@@ -50,7 +50,7 @@ export function applicationOptions(changes: Partial<ApplicationOptions> = {}): A
     network: { isOnline: () => true },
     power: { onSuspend: () => () => {}, onResume: () => () => {} },
     lockSignals: { onSuspend: () => () => {}, onLockScreen: () => () => {}, idleSeconds: () => 0 },
-    channels: { handle: () => () => {}, removeHandler: () => {} },
+    channels: { handle: () => () => {} },
     partFactories: [],
     quit: () => {},
     restart: () => {},

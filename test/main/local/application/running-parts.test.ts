@@ -27,14 +27,12 @@ function make(parts: readonly Part[], changes: Partial<ApplicationOptions> = {})
 /** The platform's registry, which takes one handler for each channel. */
 function registry() {
   const handlers = new Map<string, (event: ChannelEvent, ...values: unknown[]) => unknown>();
-  const removeHandler = (channel: string) => void handlers.delete(channel);
   const channels: ApplicationOptions['channels'] = {
     handle(channel, answer) {
       if (handlers.has(channel)) throw new Error('This channel is answered already.');
       handlers.set(channel, answer);
-      return () => removeHandler(channel);
+      return () => void handlers.delete(channel);
     },
-    removeHandler,
   };
   const call = (channel: string) => handlers.get(channel)?.({} as ChannelEvent, 'given');
   return { channels, call, size: () => handlers.size };

@@ -17,7 +17,8 @@ export type RunningParts = ReturnType<typeof runningParts>;
 export function runningParts(core: ApplicationCore) {
   const { options, store, made, clock, log } = core;
   const snapshots = listenerList<[LocalAccessSnapshot]>();
-  const channels = new Set<string>();
+  /** What takes back the answer of each channel. */
+  const answered = new Map<string, () => void>();
   let lastTold: LocalAccessSnapshot | null = null;
 
   async function start(): Promise<void> {
@@ -48,13 +49,13 @@ export function runningParts(core: ApplicationCore) {
         core.goOn();
         const channel = partChannel(part.name, call);
         // The whole start may run again in a run, and its handlers take the place of the old ones.
-        if (channels.has(channel)) options.channels.removeHandler(channel);
-        channels.add(channel);
-        options.channels.handle(channel, (event, ...given) =>
+        answered.get(channel)?.();
+        const takeBack = options.channels.handle(channel, (event, ...given) =>
           options.hooks?.refusesPageCall?.(event, channel) === true
             ? undefined
             : handler(event, ...given),
         );
+        answered.set(channel, takeBack);
       },
     } satisfies PartContext);
   }
@@ -67,10 +68,8 @@ export function runningParts(core: ApplicationCore) {
   }
 
   function stopAnswering(): void {
-    // The window layer may be gone already.
-    for (const channel of channels)
-      safely(() => options.channels.removeHandler(channel), undefined);
-    channels.clear();
+    for (const takeBack of answered.values()) takeBack();
+    answered.clear();
   }
 
   /** Asks each part what to tell the person of a new installation; nobody waits for it. */
