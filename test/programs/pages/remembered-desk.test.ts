@@ -103,6 +103,25 @@ it('after a lock all stands on the desk, with its tabs, below what was opened si
   expect(after.tabs.chosen()?.view.page().address).toBe('https://b/');
 });
 
+it('whoever opens the browser before the earlier desk is back goes on in its pages', async () => {
+  const { begin } = remembering();
+  const before = begin();
+  for (const page of ['a', 'b', 'c']) before.tabs.open({ address: `https://${page}/` });
+  before.tabs.step(-1);
+  await settled();
+  await before.keepDesk();
+
+  const quick = begin();
+  quick.desk.open('browser');
+  await expect.poll(quick.addresses).toEqual(['https://a/', 'https://b/', 'https://c/']);
+  expect(quick.tabs.chosen()?.view.page().address).toBe('https://b/');
+  const typing = begin();
+  typing.desk.open('browser');
+  typing.tabs.chosen()?.view.type('exam');
+  await expect.poll(typing.addresses).toEqual(['', 'https://a/', 'https://b/', 'https://c/']);
+  expect(typing.tabs.chosen()?.view.page().typed).toBe('exam');
+});
+
 it('a room in whose own window the person worked comes back in front, on the page that it showed', async () => {
   const { begin } = remembering();
   const out: Elsewhere = { windows: [] };

@@ -207,7 +207,8 @@ export function withBelow(
   if (!standing) return [{ ...added, level }, ...windows];
   if (!standing.tabs || !added.tabs) return windows;
   const open = [...standing.tabs.open, ...added.tabs.open];
-  const joined = { ...standing, tabs: { ...standing.tabs, open } };
+  const isEmpty = standing.tabs.open.every(({ address }) => address === '');
+  const joined = { ...standing, tabs: isEmpty ? added.tabs : { ...standing.tabs, open } };
   return windows.map(window => (window === standing ? joined : window));
 }
 

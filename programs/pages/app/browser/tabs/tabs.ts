@@ -176,8 +176,12 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     if (!kept) return tabs.length === 0 ? open() : undefined;
     // Also those of an earlier desk, which comes back a moment after this one was opened.
     if (kept.open.every(({ id }) => find(id))) return;
+    const opened = chosen();
     // A document outlived the page that it was open in, and waits for its place.
     for (const { view } of take(kept)) if (view.isDocument) void view.wake();
+    // The person was quicker, and needs the empty tab only once something was typed there.
+    if (opened?.view.page().typed) choose(opened.id);
+    else if (opened?.view.page().address === '') void end(opened.id);
   }
 
   function take({ open: kept, chosen }: KeptTabs): readonly Tab[] {
