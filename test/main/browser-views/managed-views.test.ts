@@ -107,7 +107,7 @@ test('what was typed in a page counts as lost by a quit from a lock on, until th
 });
 
 test('what is typed is kept for the next start while its page is open, and no longer than its tab', async () => {
-  const { main, host, newest, views, clock, ground, desktop } = await managedViews();
+  const { main, other, host, newest, views, clock, ground, desktop } = await managedViews();
   const kept = (id: string) => {
     const sealed = ground.desktop.stores.open(TYPED_STORE).get(id);
     return sealed === undefined
@@ -132,6 +132,8 @@ test('what is typed is kept for the next start while its page is open, and no lo
   expect([await says(''), views.losesTyped?.()]).toEqual(['last words', false]);
   await main.ask('create', { id: 'a', url: URL_A });
   expect(host.asked('page.load').at(-1)).toMatchObject({ resumes: 'a', typed: 'last words' });
+  await other.ask('destroy', 'a');
+  expect(kept('a')).toBe('last words');
   await main.ask('destroy', 'a');
   expect(kept('a')).toBeNull();
 

@@ -57,10 +57,12 @@ export function lifeAnswers({
     create: (host, options) => create(host, fieldsOf(options)),
     destroy(host, id) {
       if (!isSafeId(id)) return destroy(host, id);
-      wishes.forget(id);
-      const isParked = registry.find(id)?.host === null;
-      if (isParked) return { success: true, parked: true };
-      typed.forget(id);
+      const record = registry.find(id);
+      if (record?.host === null) return { success: true, parked: true };
+      if (record === null || record.host === host) {
+        wishes.forget(id);
+        typed.forget(id);
+      }
       return destroy(host, id);
     },
     requestClose(host, id) {
