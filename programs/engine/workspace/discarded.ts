@@ -1,8 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import { lstat, mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { renameWhenFree, unlessMissing } from '../../../src/shared/atomic-file.ts';
+import {
+  removeStaleTemporaryFiles,
+  renameWhenFree,
+  unlessMissing,
+} from '../../../src/shared/atomic-file.ts';
 import { deleteTree } from '../../../src/shared/delete-tree.ts';
+import { BACKUP_NOTE, SWITCH_RECORD } from './workspace-folders.ts';
 
 /** Holds what is to be deleted once nobody waits for the workspace. */
 const discardedFolder = (root: string) => join(root, 'discarded');
@@ -23,6 +28,7 @@ export async function discard(root: string, path: string): Promise<void> {
 }
 
 /** Breaks off anywhere; what is left, as a file that another program holds, goes the next time. */
-export function deleteDiscarded(root: string): Promise<void> {
-  return deleteTree(discardedFolder(root)).catch(() => {});
+export async function deleteDiscarded(root: string): Promise<void> {
+  const halfWritten = removeStaleTemporaryFiles(root, [BACKUP_NOTE, SWITCH_RECORD]);
+  await Promise.allSettled([halfWritten, deleteTree(discardedFolder(root))]);
 }

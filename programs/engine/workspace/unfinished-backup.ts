@@ -3,9 +3,10 @@ import { dirname, join } from 'node:path';
 import { readOptional, writeFileAtomic } from '../../../src/shared/atomic-file.ts';
 import { unfinishedBackup } from '../../../src/shared/contracts/engine-work.ts';
 import { succeeds } from '../../../src/shared/guarded.ts';
+import { BACKUP_NOTE } from './workspace-folders.ts';
 
 /** Names the file that a backup is being written to, wherever the person chose to save it. */
-const notePath = (root: string) => join(root, 'backup-under-way');
+const notePath = (root: string) => join(root, BACKUP_NOTE);
 
 /** The file is gone at the end unless it got its final name; after a kill the next run clears it. */
 export async function whileBackingUp<T>(

@@ -12,8 +12,10 @@ export const databaseFolder = (root: string) => join(root, 'database');
 export const DATABASE_FILE = 'workspace.db';
 export const databasePath = (root: string) => join(databaseFolder(root), DATABASE_FILE);
 
+export const BACKUP_NOTE = 'backup-under-way';
+export const SWITCH_RECORD = 'restore-under-way';
 /** Stands there from the moment a restore is decided until it has taken its place. */
-export const switchRecordPath = (root: string) => join(root, 'restore-under-way');
+export const switchRecordPath = (root: string) => join(root, SWITCH_RECORD);
 /** Takes its place when the restore has, until the main side has surely heard of it. */
 export const switchedPath = (root: string) => join(root, 'restore-finished');
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { writeFileAtomic } from '../../shared/atomic-file.ts';
+import { flushFolder } from '../../shared/atomic-file.ts';
 import { safely } from '../../shared/guarded.ts';
 import { serialQueue } from '../../shared/queues.ts';
 
@@ -16,7 +16,7 @@ export type CoverMarker = ReturnType<typeof openCoverMarker>;
 export function openCoverMarker({
   localFolder,
   exists = existsSync,
-  write = file => writeFileAtomic(file, ''),
+  write = file => writeFile(file, '').then(() => flushFolder(localFolder)),
   remove = file => rm(file, { force: true }),
 }: {
   /** Where the workspace's own folders lie. */

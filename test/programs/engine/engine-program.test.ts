@@ -158,14 +158,17 @@ describe('the engine program', () => {
     expect([...first.notes, ...second.notes]).toEqual(notes);
   });
 
-  it('deletes what a restore replaced once nobody waits for it', async () => {
+  it('deletes what a restore replaced and what a kill left once nobody waits for it', async () => {
     const root = await temporaryFolder();
     await mkdir(join(root, 'previous'));
     await writeFile(join(root, 'previous', 'file'), 'x');
     await discard(root, join(root, 'previous'));
     expect(await readdir(root)).toEqual(['discarded']);
+    const halfNotes = ['backup', 'restore'].map(kind => `.${kind}-under-way.${'0'.repeat(16)}.tmp`);
+    for (const name of halfNotes) await writeFile(join(root, name), '');
     await start(root);
-    await expect.poll(() => readdir(root)).not.toContain('discarded');
+    const left = async () => (await readdir(root)).filter(name => /^discarded|tmp$/.test(name));
+    await expect.poll(left).toEqual([]);
   });
 
   it('has room on a full disk at the next start too, in place of what its journal leaves', async () => {

@@ -1,7 +1,11 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
-import { readOptional, writeFileAtomic } from '../../../shared/atomic-file.ts';
+import { basename, join } from 'node:path';
+import {
+  readOptional,
+  removeStaleTemporaryFiles,
+  writeFileAtomic,
+} from '../../../shared/atomic-file.ts';
 import type { OperationResult } from '../../../shared/contracts/local-window-contract.ts';
 import {
   isBoolean,
@@ -35,6 +39,7 @@ export function operationNote(local: string) {
     remove: () => rm(path, { force: true }).catch(() => {}),
     /** Null: there is nothing to tell. */
     async read(): Promise<OperationResult | null> {
+      await removeStaleTemporaryFiles(local, [basename(path)]).catch(() => {});
       const bytes = await readOptional(path).catch(() => null);
       const note = bytes && parseJson(bytes);
       const begun = readMembers(note, BEGUN);

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { operationNote } from '../../../../src/main/local/backup/operation-note.ts';
 import { viewFor } from '../../../../src/main/local/cards/local-window-view.ts';
 import { UNFINISHED_TASKS_FILE } from '../../../../src/shared/contracts/local-constants.ts';
 import { firstRun, PIN } from '../../../support/first-run.ts';
@@ -97,16 +98,23 @@ test('every start says how the last backup ended, until the person has read it',
   await first.application.backUp(archive);
   await first.application.shutdown();
   const code = 'LOCAL_BACKUP_CANCELLED';
+  const halfNote = join(computer.userData, `local/.last-operation.json.${'0'.repeat(16)}.tmp`);
+  await writeFile(halfNote, '');
   for (let start = 0; start < 2; start += 1) {
     const unread = await computer.start();
     expect(unread.state().result).toEqual({ kind: 'backup', ok: false, code });
     if (start === 1) unread.application.dismissResult();
     await unread.application.shutdown();
   }
+  expect(existsSync(halfNote)).toBe(false);
 
   const next = await computer.start();
   await next.shows('locked');
   await next.application.unlock(PIN);
+  // Refused at once, since its drive is away.
+  await next.application.backUp(join(computer.home, 'drive/mine.kelvora-backup'));
+  const refused = { kind: 'backup', ok: false, code: 'LOCAL_BACKUP_FAILED' };
+  expect(await operationNote(join(computer.userData, 'local')).read()).toEqual(refused);
   await tearFile(computer.userData);
   // The program ends while the workspace is still on its way back.
   next.application.onState(({ operation }) => {
