@@ -5,7 +5,7 @@ import type { Tabs } from './browser/tabs/tabs.ts';
 import type { Question } from './desk/question.tsx';
 import type { NotesDesk } from './notes/notes-desk.ts';
 import type { Recorder } from './recording/recorder.ts';
-import type { KindRule, Tasks } from './tasks/tasks.ts';
+import { type KindRule, SHORT_MS, type Tasks } from './tasks/tasks.ts';
 import { filled, someNames, texts } from './words.ts';
 
 interface UnsavedWorkPorts {
@@ -39,8 +39,9 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
   const { guard, notes, recorder, tasks, clock, keepDesk = async () => {} } = ports;
 
   /** Each ends when the workspace has it: how long to wait for that, whoever asks must know. */
-  async function keepWork() {
-    await Promise.all([notes.flush(), keepDesk()]);
+  const keepNotes = () => Promise.all([notes.flush(), keepDesk()]);
+  async function keepWork(notesKept: Promise<unknown> = keepNotes()) {
+    await notesKept;
     await tasks.settled(isWork);
   }
   async function keepRecording() {
@@ -62,16 +63,21 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
     isAsked = true;
     try {
       if (!(await ports.tabs.mayClose())) return false;
+      const notesKept = keepNotes();
+      const { end } = await within(notesKept, SILENT_MS, { clock });
+      const isSlow = end !== 'done' || tasks.names(isWork).length > 0;
+      const silentMs = isSlow ? SHORT_MS : SILENT_MS;
+      if (!(await mayLeave(keepWork(notesKept), isWork, silentMs))) return false;
       // The program itself has asked whoever records. Who stays for anything else goes on recording.
-      return (await mayLeave(keepWork(), isWork)) && (await mayLeave(keepRecording(), isRecording));
+      return await mayLeave(keepRecording(), isRecording, SILENT_MS);
     } finally {
       isAsked = false;
     }
   }
 
-  async function mayLeave(kept: Promise<void>, isMeant: KindRule): Promise<boolean> {
+  async function mayLeave(kept: Promise<void>, isMeant: KindRule, silentMs: number) {
     const otherwise = kept.then(() => 'leave' as const);
-    if ((await within(otherwise, SILENT_MS, { clock })).end === 'done') return true;
+    if ((await within(otherwise, silentMs, { clock })).end === 'done') return true;
     const names = tasks.names(isMeant);
     // Not everybody is about to leave: another language breaks it off too.
     const answers = { stay: texts.stay, leave: names.length > 0 ? texts.breakOff : texts.leave };

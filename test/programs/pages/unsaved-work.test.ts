@@ -131,7 +131,7 @@ it('who leaves without what cannot be kept is asked once', async () => {
   notes.add();
   dirtied.mockClear();
   const answer = check('interactive');
-  await clock.advance(2_000);
+  await clock.advance(3_000);
   expect(await answer).toBe(true);
   // The page goes on trying, which is no new work.
   await clock.advance(10_000);
@@ -175,7 +175,7 @@ it('names what is not finished, and goes on by itself once it is', async () => {
   });
   expect(dirtied).toHaveBeenCalledTimes(1);
   const answer = check('interactive');
-  await clock.advance(2_000);
+  await clock.advance(500);
   expect(asked).toEqual([expect.stringMatching(/^Not finished yet: \W*Film\W*Plan\W*$/)]);
   end();
   await clock.advance(100);

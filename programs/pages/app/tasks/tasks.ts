@@ -36,8 +36,8 @@ interface TasksPorts {
   readonly clock: Clock;
 }
 
-/** What is over sooner is not worth a word to the workspace. */
-const SHORT_MS = 300;
+/** What is over sooner is not worth a word. */
+export const SHORT_MS = 300;
 const RETRY_MS = 2_000;
 const READ_MS = 8_000;
 /** The last word of a page may come after its end, and a download goes on with the next one. */
