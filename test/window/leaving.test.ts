@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
+import { NO_WORDS } from './no-words.ts';
 import { realViews } from './real-views.ts';
 
 const { site, open, ask, main, touched, xdotool, desktop, windowSizes, views, typed } =
@@ -19,12 +20,9 @@ site.serve(
 
 beforeAll(() => {
   desktop.application.setLanguage('en', {
+    ...NO_WORDS,
     ...{ stay: 'Leave?', leave: '&Leave', stayHere: '&Stay' },
-    ...{ noForms: '', sendsAgain: 'Send again?', sendAgain: '&Again', sendNothing: '&No' },
-    ...{ question: '', refused: '', name: '', password: '' },
-    ...{ downloads: '', files: '', fullScreen: '', back: '' },
-    ...{ saveAs: '', 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
-    ...{ 'Short side binding': '', Pages: '' },
+    ...{ sendsAgain: 'Send again?', sendAgain: '&Again', sendNothing: '&No' },
   });
 });
 

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { safely } from '../../src/shared/guarded.ts';
 import { lacking } from '../support/lacking.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
+import { NO_WORDS } from './no-words.ts';
 import { realDesktop } from './real-desktop.ts';
 
 /** Where all programs of one kind keep what the person has beside the files in their dialogs. */
@@ -190,13 +191,7 @@ test('a dialog for a folder that is not there begins in the nearest one, the nex
 
 test("a file dialog speaks the program's language, also after another was chosen", async () => {
   for (const [language, saveAs] of Object.entries({ he: 'שמירה', ar: 'احفظ', en: 'Save' })) {
-    desktop.application.setLanguage(language, {
-      ...{ question: '', refused: '', name: '', password: '', stay: '', leave: '', stayHere: '' },
-      ...{ noForms: '', sendsAgain: '', sendAgain: '', sendNothing: '' },
-      ...{ downloads: '', files: '', fullScreen: '', back: '' },
-      ...{ saveAs: '', 'Double Sided Printing': '', Off: '', 'Long side binding': '' },
-      ...{ 'Short side binding': '', Pages: '' },
-    });
+    desktop.application.setLanguage(language, NO_WORDS);
     const close = new AbortController();
     const closed = desktop.dialogs.showSaveDialog({ signal: close.signal });
     await expect.poll(() => xdotool('search', '--name', saveAs)).not.toBe('');

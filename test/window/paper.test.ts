@@ -9,6 +9,7 @@ import type { PdfOptions } from '../../src/platform/pages.ts';
 import { safely } from '../../src/shared/guarded.ts';
 import { processesBelow, signalAll } from '../support/processes.ts';
 import { endlessSheet } from './endless-sheet.ts';
+import { NO_WORDS } from './no-words.ts';
 import { portOf } from './port-of.ts';
 import { realDesktop } from './real-desktop.ts';
 import { redForm } from './red-form.ts';
@@ -307,7 +308,21 @@ test('a form in a PDF file is printed with its fields, in which nothing can be w
   await expect.poll(click, { interval: 1000 }).toBe('#0000ff');
   xdotool('type', 'I');
   expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
-  expect([seen.at(-1), ...printedColour()]).toEqual(['#0000ff', 1, 0, 0]);
+  expect(printedColour()).toEqual([1, 0, 0]);
+  await expect.poll(() => seen.at(-1)).toBe('#0000ff');
+});
+
+test('whoever would write into a PDF file reads that it is only read, in the language of now', async () => {
+  const { middle } = await viewed(await redForm());
+  const [x, y] = middle;
+  // Beside the middle, where a notice without words would not reach.
+  const seen = watchPoint(x - 100, y - 185);
+  desktop.application.setLanguage('en', { ...NO_WORDS, noForms: 'Only read. '.repeat(9) });
+  const click = () => {
+    xdotool('mousemove', ...middle, 'click', 1);
+    return seen.at(-1);
+  };
+  await expect.poll(click, { interval: 1000 }).toBe('#22252b');
 });
 
 test('a PDF file that is made to have its fields looked for without end is printed with them', async () => {

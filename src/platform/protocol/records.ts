@@ -21,8 +21,9 @@ export interface DesktopWords {
   /** The answers; `&` stands before the letter that chooses one. */
   readonly leave: string;
   readonly stayHere: string;
-  /** To load a page anew would send a form once more; the answers, likewise. */
+  /** Nothing can be written into a PDF file. */
   readonly noForms: string;
+  /** To load a page anew would send a form once more; the answers, likewise. */
   readonly sendsAgain: string;
   readonly sendAgain: string;
   readonly sendNothing: string;

@@ -4,7 +4,6 @@ import collections
 import unicodedata
 
 from qt import QtCore, QtWidgets
-from wire import operation
 
 # Above pages, and in dialogs.
 texts = collections.defaultdict(str)
@@ -17,7 +16,6 @@ spoken = {"locale": QtCore.QLocale("en")}
 WORDS = {QtWidgets.QLabel: "text", QtWidgets.QRadioButton: "text", QtWidgets.QGroupBox: "title"}
 
 
-@operation("app.language")
 def speak(language, words):
     texts.update(words)
     locale = spoken["locale"] = QtCore.QLocale(PLACES.get(language, language))

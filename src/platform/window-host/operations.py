@@ -2,7 +2,6 @@
 
 import sys
 
-import language
 import letters
 from computer import accent, clipboard, device_access, displays, folders, login_items, network
 from computer import notifications, outside, presence

@@ -9,6 +9,7 @@ from files import pdf_viewer
 from files.downloads import take_download
 from files.wanted_files import WantedFiles
 from keyboard import text_keys
+from language import speak
 from limits.processes import end_same_process
 from pages import kept_histories
 from qt import QtCore, QtWebEngineCore
@@ -100,8 +101,7 @@ class Session:
         for scheme in self.schemes:
             self.profile.installUrlSchemeHandler(scheme, Answers(self.number, self.profile))
         self.check_spelling()
-        pdf_viewer.prepare(self.profile)
-        text_keys.prepare(self.profile)
+        self.prepare_documents()
         # Else the engine itself says no, and nobody learns that the page has asked.
         setting = QtWebEngineCore.QWebEngineSettings.WebAttribute.ScreenCaptureEnabled
         self.profile.settings().setAttribute(setting, True)
@@ -109,6 +109,12 @@ class Session:
         self.greeting = None
         # By the engine's own numbers.
         self.downloads = {}
+
+    def prepare_documents(self):
+        """Anew with each language: the first comes after the first session."""
+        self.profile.scripts().clear()
+        pdf_viewer.prepare(self.profile)
+        text_keys.prepare(self.profile)
 
     def close(self):
         """The engine writes it to the disk when its last page and then it itself are gone."""
@@ -192,6 +198,13 @@ class Session:
 @operation("session.create")
 def create(session, folder, login):
     sessions[session] = Session(session, folder, login)
+
+
+@operation("app.language")
+def change_language(language, words):
+    speak(language, words)
+    for session in sessions.values():
+        session.prepare_documents()
 
 
 @operation("session.scheme")
