@@ -10,13 +10,14 @@ const BINDINGS = {
 const namedBinding = BINDINGS[process.env.KELVORA_QT];
 /**
  * What the windows are made of: the browser engine, the way to the desktop's services and to what the
- * system knows of processes, idle time, words and letters of all languages, and what knows the program
- * of a file.
+ * system knows of processes, idle time, words and letters of all languages, and what knows the fields of
+ * a printed form and the program of a file.
  */
 export const WINDOWS = [
   { oneOf: namedBinding ? [namedBinding] : Object.values(BINDINGS) },
   'python3-jeepney',
   'python3-psutil',
+  'python3-pikepdf',
   'libxss1',
   'qt6-translations-l10n',
   'fonts-noto-core',

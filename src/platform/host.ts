@@ -40,7 +40,7 @@ export interface Host {
 }
 
 const PACKAGES =
-  'PySide6 or PyQt6 with its web engine, and psutil (on Debian: sudo apt install python3-pyqt6.qtwebengine python3-pyqt6.qtwebchannel python3-pyqt6.qtpdf python3-psutil)';
+  'PySide6 or PyQt6 with its web engine, pikepdf and psutil (on Debian: sudo apt install python3-pyqt6.qtwebengine python3-pyqt6.qtwebchannel python3-pyqt6.qtpdf python3-pikepdf python3-psutil)';
 
 /** What the terminal and the log say of each way to lose the host. */
 export const HOST_LOSSES = Object.freeze({

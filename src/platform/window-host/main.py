@@ -10,8 +10,9 @@ from importlib.util import find_spec
 try:
     from qt import QtCore, QtGui, QtWidgets
 
-    if find_spec("psutil") is None:  # Itself it is loaded with the first page.
-        raise ImportError("psutil is not there")
+    for needed in ("pikepdf", "psutil"):  # Themselves they are loaded once a page needs them.
+        if find_spec(needed) is None:
+            raise ImportError(f"{needed} is not there")
 except ImportError as missing:
     print(missing, file=sys.stderr)
     sys.exit(3)  # The main side says what to install.

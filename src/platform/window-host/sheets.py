@@ -7,11 +7,13 @@ the width and the height that it is to have in dots, and each answer is its pict
 """
 
 import faulthandler
+import io
 import json
 import sys
 
-from files.form_fields import fields_drawn
-from qt import QtCore, QtGui, QtPdf
+from qt import QtCore, QtGui, QtPdf  # Knows where else packages may lie.
+
+import pikepdf
 
 # For one sheet, of a map perhaps.
 MOST_SECONDS = 60
@@ -26,7 +28,7 @@ def main():
     # Nothing of Python's own would interrupt it.
     faulthandler.dump_traceback_later(MOST_SECONDS, exit=True)
     file = QtCore.QBuffer()
-    file.setData(fields_drawn(data))
+    file.setData(with_fields(data, password))
     file.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
     pdf = QtPdf.QPdfDocument(None)
     pdf.setPassword(password)
@@ -37,6 +39,23 @@ def main():
         faulthandler.dump_traceback_later(MOST_SECONDS, exit=True)
         page, *size = map(int, line.split())
         answer(picture_of(pdf, page, QtCore.QSize(*size)))
+
+
+def with_fields(data, password):
+    """Those of a form. Qt leaves them out, but draws stamps, which have their look in the same place."""
+    written = io.BytesIO()
+    try:
+        with pikepdf.open(io.BytesIO(data), password=password) as pdf:
+            if "/AcroForm" not in pdf.Root:
+                return data
+            for page in pdf.pages:
+                for part in page.get("/Annots", ()):
+                    if part.get("/Subtype") == pikepdf.Name.Widget:
+                        part.Subtype = pikepdf.Name.Stamp
+            pdf.save(written)
+    except Exception:
+        return data  # Qt takes many a file that breaks the rules.
+    return written.getvalue()
 
 
 def picture_of(pdf, page, size):
