@@ -40,7 +40,7 @@ def choose_files(view, mode, kinds):
         return []
     dialog = SiteDialog(FILES[mode])
     view.adopt(dialog)
-    if view.page().token is None:  # In the workspace itself a name may be typed at once.
+    if view.page().is_from_outside:  # In the workspace itself a name may be typed at once.
         keep_unread_from(dialog)
         view.focusProxy().installEventFilter(Waiting(dialog))
     patterns = patterns_of(kinds[:MOST_KINDS])

@@ -141,7 +141,7 @@ def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
         return may_print
 
     def go_on(_):
-        entry.printing.once_still(begin) if entry.token is None else begin()
+        entry.printing.once_still(begin) if entry.is_from_outside else begin()
 
     def print_or_take(file, looks=LOOKS):
         if file == "waits" and looks > 0:

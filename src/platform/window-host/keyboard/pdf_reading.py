@@ -90,5 +90,5 @@ class PdfReading(QtCore.QObject):
     def tell_around(self, event):
         """What is pressed in a frame is for the workspace's page around it too."""
         press = press_of(event)
-        if self.page.token is not None and press is not None:
+        if not self.page.is_from_outside and press is not None:
             self.page.runJavaScript(TELL_AROUND.replace("%PRESS%", json.dumps(press)), APART)

@@ -65,7 +65,7 @@ class Drawing:
         is_asking = now - self.asked_at < LOST_SECONDS
         if is_asking or (self.waited == 0 and step < LEAST_SECONDS):
             return
-        own = next((page for page in pages.values() if page.token is not None and is_seen(page)), None)
+        own = next((page for page in pages.values() if not page.is_from_outside and is_seen(page)), None)
         if own is None:
             self.last, self.waited = None, 0
             return
@@ -97,7 +97,7 @@ class Drawing:
         """Only what is in sight is drawn, and what came last is the likeliest."""
         for page in reversed(pages.values()):
             process = page.renderProcessPid()
-            is_drawn = page.token is None and is_seen(page) and process not in self.resting
+            is_drawn = page.is_from_outside and is_seen(page) and process not in self.resting
             if is_drawn and let_rest(process):
                 self.resting[process] = beginning_of(process)
                 page.pulse.give_up()

@@ -117,7 +117,7 @@ class FloodGuard(QtCore.QObject):
             self.go_on()
 
     def _beat(self):
-        if all(page.token is not None for page in pages.values()):
+        if not any(page.is_from_outside for page in pages.values()):
             self.asked.clear()
             self.stop()
             return
@@ -127,7 +127,7 @@ class FloodGuard(QtCore.QObject):
         last, self.last_beat = self.last_beat, time.thread_time()
         # Behind one long step of the host's own the answer may only wait to be heard.
         step = min(self.last_beat - last, BEAT_MS / 1000)
-        greedy = self.files.greediest(page for page in pages.values() if page.token is None)
+        greedy = self.files.greediest(page for page in pages.values() if page.is_from_outside)
         if greedy is not None:
             greedy.once_free(greedy.process.fall, waits=False)
         if not self.asked and self.close_beats < 0 and step < LEAST_IN_BEAT:
@@ -180,7 +180,7 @@ class FloodGuard(QtCore.QObject):
         """Where that is a page of our own, no other has to pay for it."""
         done = {page: work - self.work.get(page, 0) for page, work in self._work_of_pages().items()}
         busiest = max(done, key=done.get, default=None)
-        return busiest if busiest is not None and busiest.token is None else None
+        return busiest if busiest is not None and busiest.is_from_outside else None
 
     def _work_of_pages(self):
         processes = {page: page.renderProcessPid() for page in pages.values()}

@@ -148,7 +148,7 @@ def resume(page, name, address):
 
 def revive(page, address):
     """One from outside whose process went, with what was typed in it. False: it only loads anew."""
-    if not page.process.is_gone or page.token is not None:
+    if not page.process.is_gone or not page.is_from_outside:
         return False
     if page.history().currentItem().url() != address:
         return False

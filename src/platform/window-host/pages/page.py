@@ -48,7 +48,9 @@ class Page(WebPage):
         super().__init__(session.profile, QtCore.QCoreApplication.instance())
         self.number = number
         self.session = session
+        # By it our own pages read what the main side knows.
         self.token = token
+        self.is_from_outside = token is None
         self.view = View(self)
         self.zoom = 1.0
         self.bridge = Bridge(self)
@@ -195,7 +197,7 @@ class Page(WebPage):
     def _may_go(self, request, redirected_from):
         url, main = request.url(), request.isMainFrame()
         address = text_of(url)
-        if self.token is None and (not self.moves.suffices() or is_too_long(address)):
+        if self.is_from_outside and (not self.moves.suffices() or is_too_long(address)):
             return False
         return ask(
             "page.navigate",
@@ -367,7 +369,7 @@ class Page(WebPage):
         """The engine gives it to a page only within this step."""
         by_person, address = self.view.gestures.take(), text_of(request.requestedUrl())
         # The engine takes a page that presses its own links, as if with Ctrl, for the person.
-        if self.token is None and (not by_person or is_too_long(address)):
+        if self.is_from_outside and (not by_person or is_too_long(address)):
             return
         if address == NO_ADDRESS:
             address = "about:blank"
@@ -416,7 +418,7 @@ class Page(WebPage):
         self._tell("page.certificate-refused", url=url, text=error.description())
 
     def javaScriptConsoleMessage(self, _level, message, line, source):
-        if self.token is not None:  # A page from outside could hold up the others with it.
+        if not self.is_from_outside:  # A page from outside could hold up the others with it.
             self._tell("page.console", text=message, source=source, line=line)
 
     def chooseFiles(self, mode, old, accepted):
@@ -432,7 +434,7 @@ class Page(WebPage):
         )
 
     def javaScriptPrompt(self, origin, message, default):
-        if self.token is not None and message == self.token:
+        if message == self.token:
             text = ask("page.read", page=self.number, origin=origin_of(origin), text=default)
             return text is not None, text or ""
         return False, ""

@@ -39,7 +39,7 @@ class PageProcess(QtCore.QObject):
     def bound(self):
         """Before a script runs in it: a new one is there a moment after the load has begun."""
         page = self.page
-        if page.token is not None:
+        if not page.is_from_outside:
             return
         process = page.renderProcessPid()
         if process > 0:
@@ -88,7 +88,7 @@ class PageProcess(QtCore.QObject):
         page.pulse.end()
         page.sharing.end()
         self.loss = {"reason": REASONS.get(status, "crashed"), "code": code}
-        if page.token is None:
+        if page.is_from_outside:
             self.tell_loss()
         else:
             self.had_keyboard = page.view.has_keyboard()
@@ -112,7 +112,7 @@ class PageProcess(QtCore.QObject):
         Before another document comes, if the process went. The engine would take a later page for the
         frame that is left like this, and the scripts that we give to that page would go nowhere.
         """
-        if self.is_gone and self.page.token is None:
+        if self.is_gone and self.page.is_from_outside:
             self.refuses_all = True
             self.renew()
             self.refuses_all = False

@@ -93,7 +93,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def _end_page(self):
         page = self.page()
-        if page.token is None and not page.process.is_gone:
+        if page.is_from_outside and not page.process.is_gone:
             self.refuse_dialogs()
             page.once_free(page.process.fall, waits=False)
 

@@ -168,7 +168,7 @@ class PageLeaving(Asker):
         """Sends the page elsewhere."""
         self.let_go_on()
         pulse = self.page.pulse
-        if pulse.is_silent() and self.page.token is None:
+        if pulse.is_silent() and self.page.is_from_outside:
             self.page.process.fall()
         pulse.hurry()
         self.way, self.is_free = go, False
@@ -224,9 +224,9 @@ class PageLeaving(Asker):
         if self.closing and not self.closing.is_led:
             self.end_closing(False)
             return False
-        if self.page.token is None:
+        if self.page.is_from_outside:
             self.objections += 1
-        return self.page.token is None
+        return self.page.is_from_outside
 
     def may_set_out(self, request, is_own, may_go):
         """`is_own`: the main side sends it."""
@@ -359,7 +359,7 @@ class PageLeaving(Asker):
     def hold_back(self):
         """From going by itself, until the person is where they want to go."""
         page = self.page
-        if page.token is None and not page.process.is_gone and not page.url().isEmpty():
+        if page.is_from_outside and not page.process.is_gone and not page.url().isEmpty():
             self.is_held_back = True
             page.runJavaScript(HOLD_BACK, APART)
             page.runJavaScript(HOLD_HISTORY, PAGE)

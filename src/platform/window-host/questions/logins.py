@@ -44,7 +44,7 @@ class PageLogins(Asker):
             authenticator.setPassword(login["password"])
             return
         refuse_login(authenticator)
-        if self.is_for_page(url) and self.page.token is None:
+        if self.is_for_page(url) and self.page.is_from_outside:
             self.end_question()
             site = site_of(url)
             self.question = LoginQuestion(self.page.view, site, self.tried.get(site, ""))

@@ -76,7 +76,7 @@ class Session:
 
     def is_for_outside(self):
         """Our own pages have a bridge, or come from a scheme that the main side answers."""
-        return not self.schemes and all(page.token is None for page in self.pages)
+        return not self.schemes and all(page.is_from_outside for page in self.pages)
 
     def open(self):
         # The application owns the profile, for it has to outlive its pages.

@@ -48,7 +48,7 @@ class FullScreen(QtCore.QObject):
     def _begin(self, site, window):
         self.was_full = window.isFullScreen()
         self.is_on = True
-        if self.page.token is None:
+        if self.page.is_from_outside:
             self.notice = Notice(self.page.view, site, self.leave)
             self.page.view.lists.keep_off(self.notice)
         window.fill_with(self.page.view)
