@@ -46,8 +46,9 @@ class AbovePage(QtWidgets.QWidget):
     # What it takes in letters of the computer's own size.
     HEIGHT = 150
 
-    def __init__(self, view):
+    def __init__(self, view, refuse):
         super().__init__(view)
+        self.refuse = refuse
         self.setObjectName("shade")
         self.setAttribute(QtCore.Qt.WidgetAttribute.WA_StyledBackground)
         # What gets the keyboard.
@@ -113,9 +114,6 @@ class AbovePage(QtWidgets.QWidget):
         step = 1 if is_next else -1
         stops[(stops.index(self.focusWidget()) + step) % len(stops)].setFocus()
         return True
-
-    def refuse(self):
-        raise NotImplementedError
 
     def leave(self):
         if self.isAncestorOf(self.window().focusWidget()):

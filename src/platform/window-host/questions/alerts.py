@@ -147,7 +147,7 @@ class Question(AbovePage):
     """Goes when the page has its answer."""
 
     def __init__(self, view, job, site, text, has_choice):
-        super().__init__(view)
+        super().__init__(view, refuse=lambda: self.answer(b"no"))
         self.job = job
         job.destroyed.connect(self.deleteLater)
         long_words = QtWidgets.QScrollArea(widgetResizable=True)
@@ -156,9 +156,6 @@ class Question(AbovePage):
         buttons = Buttons(Button.Ok | Button.Cancel if has_choice else Button.Ok)
         buttons.accepted.connect(lambda: self.answer(b"yes"))
         self.ask(site, [long_words], buttons, buttons.button(Button.Ok))
-
-    def refuse(self):
-        self.answer(b"no")
 
     def answer(self, text):
         self.leave()  # There is only one answer.

@@ -80,12 +80,9 @@ class PageDownloads(Asker):
 
 class DownloadsQuestion(AbovePage):
     def __init__(self, page, site):
-        super().__init__(page.view)
-        self.downloads = page.downloads
+        decide = page.downloads.decide
+        super().__init__(page.view, refuse=lambda: decide(False))
         buttons = Buttons(Button.Yes | Button.No)
-        buttons.accepted.connect(lambda: self.downloads.decide(True))
+        buttons.accepted.connect(lambda: decide(True))
         question = Words(texts["downloads"])
         self.ask(site, [question], buttons, buttons.button(Button.No))
-
-    def refuse(self):
-        self.downloads.decide(False)

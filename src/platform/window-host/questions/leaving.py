@@ -393,8 +393,7 @@ class PageLeaving(Asker):
 
 class LeavingQuestion(AbovePage):
     def __init__(self, page, words, go_on):
-        super().__init__(page.view)
-        self.leaving = page.leaving
+        super().__init__(page.view, refuse=page.leaving.stay)
         text, yes, no = [texts[word] for word in words]
         buttons = Buttons(Button.Yes | Button.No)
         buttons.accepted.connect(go_on)
@@ -408,6 +407,3 @@ class LeavingQuestion(AbovePage):
         if event.type() == QtCore.QEvent.Type.Hide and not event.spontaneous():
             self.refuse()
         return super().eventFilter(view, event)
-
-    def refuse(self):
-        self.leaving.stay()

@@ -4,11 +4,12 @@ it has them, and any page can have any site ask, by a picture's address alone. S
 once, and only for the page itself is the person asked, above what the site shows to strangers.
 """
 
+from functools import partial
 from urllib.parse import urlsplit
 
 from addresses import text_of
 from language import texts
-from qt import QtWidgets, Signal, refuse_login
+from qt import QtWidgets, refuse_login
 from questions.above_page import AbovePage, Asker, Button, Buttons
 from questions.labels import Words
 
@@ -46,10 +47,7 @@ class PageLogins(Asker):
         refuse_login(authenticator)
         if self.is_for_page(url) and self.page.is_from_outside:
             self.end_question()
-            site = site_of(url)
-            self.question = LoginQuestion(self.page.view, site, self.tried.get(site, ""))
-            self.question.answered.connect(lambda *login: self.log_in(url, *login))
-            self.question.refused.connect(self.end_question)
+            self.question = LoginQuestion(self.page, url, self.tried.get(site_of(url), ""))
 
     def is_for_page(self, url):
         asked, _, _place = self.page.sent_to[True].partition("#")
@@ -62,12 +60,11 @@ class PageLogins(Asker):
 
 
 class LoginQuestion(AbovePage):
-    answered = Signal(str, str)
-    refused = Signal()
     HEIGHT = 260
 
-    def __init__(self, view, site, refused_name):
-        super().__init__(view)
+    def __init__(self, page, url, refused_name):
+        super().__init__(page.view, refuse=page.logins.end_question)
+        self.log_in = partial(page.logins.log_in, url)
         self.name, self.password = self.field("name"), self.field("password")
         self.password.setEchoMode(QtWidgets.QLineEdit.EchoMode.Password)
         buttons = Buttons(Button.Ok | Button.Cancel)
@@ -75,7 +72,7 @@ class LoginQuestion(AbovePage):
         self.name.setText(refused_name)
         question = Words(texts["refused" if refused_name else "question"])
         first = self.password if refused_name else self.name
-        self.ask(site, [question, self.name, self.password], buttons, first)
+        self.ask(site_of(url), [question, self.name, self.password], buttons, first)
 
     def field(self, what):
         field = QtWidgets.QLineEdit()
@@ -91,7 +88,4 @@ class LoginQuestion(AbovePage):
         elif not self.password.text() and not self.password.hasFocus():
             self.password.setFocus()
         else:
-            self.answered.emit(self.name.text(), self.password.text())
-
-    def refuse(self):
-        self.refused.emit()
+            self.log_in(self.name.text(), self.password.text())
