@@ -7,7 +7,7 @@ from addresses import text_of
 from files import page_printing
 from limits import flood_guard
 from limits.processes import give_back_memory
-from pages import date_fields, file_fields, heard_fields, kept_histories, lasting_histories
+from pages import fields, kept_histories, lasting_histories
 from pages.kept_histories import keep, resume, revive
 from pages.page import Action, Page, Setting, pages
 from pages.scripts import APART, PAGE
@@ -59,11 +59,8 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     else:
         made.alerts.begin()
         leaving.prepare(made)
-        date_fields.prepare(made)
-        file_fields.prepare(made)
+        fields.prepare(made)
         kept_histories.prepare(made)
-        if surroundings.has_readers:
-            heard_fields.prepare(made)
         page_printing.prepare(made)
         flood_guard.watch()
         # It may open a window for what the person does, but none by itself.
