@@ -4,9 +4,8 @@ import math
 import re
 import time
 
-from files.dialog_end import end_dialog
 from files.dialog_folder import remember
-from files.dialog_keyboard import give_keyboard
+from files.dialogs import show_dialog
 from files.file_dialog import FileDialog
 from language import texts
 from qt import QtCore, QtWebEngineCore, QtWidgets
@@ -51,9 +50,7 @@ def choose_files(view, mode, kinds):
         dialog.setOption(Dialog.Option.HideNameFilterDetails)
     over = QtCore.QEventLoop()
     dialog.finished.connect(over.quit)
-    dialog.finished.connect(lambda: end_dialog(dialog))
-    dialog.show()
-    give_keyboard(dialog)
+    show_dialog(dialog)
     over.exec()
     last["ended"] = time.monotonic()
     files = dialog.selectedFiles() if dialog.result() else []

@@ -3,8 +3,8 @@
 import itertools
 import os
 
-from files.dialog_end import end_dialog
 from files.dialog_folder import first_folder
+from files.dialogs import show_dialog
 from files.file_dialog import LEFT_TO_RIGHT, Dialog, FileDialog
 from language import complete, texts
 from qt import QtPrintSupport, QtWidgets
@@ -39,8 +39,7 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
         chooser.setOption(Dialog.Option.DontConfirmOverwrite)  # It asks itself.
         chooser.selectFile(self.path.text())
         chooser.fileSelected.connect(self.path.setText)
-        chooser.finished.connect(lambda: end_dialog(chooser))
-        chooser.show()
+        show_dialog(chooser)
 
 
 def free_path():

@@ -7,8 +7,7 @@ import sys
 import typing
 
 from files import pdf_viewer
-from files.dialog_end import end_dialog
-from files.dialog_keyboard import give_keyboard
+from files.dialogs import show_dialog
 from files.print_dialog import PrintDialog
 from files.printed_file import DrawnFile, write_file
 from limits.processes import bound_memory
@@ -230,9 +229,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
     entry.view.adopt(dialog)
     dialog.accepted.connect(begin)
     dialog.rejected.connect(lambda: later.answer("cancelled"))
-    dialog.finished.connect(lambda: end_dialog(dialog))
-    dialog.show()  # The person goes on in the workspace, and can lock it.
-    give_keyboard(dialog)
+    show_dialog(dialog)
     return later
 
 

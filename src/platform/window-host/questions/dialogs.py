@@ -2,9 +2,8 @@
 
 import os
 
-from files.dialog_end import end_dialog
 from files.dialog_folder import remember
-from files.dialog_keyboard import give_keyboard
+from files.dialogs import show_dialog
 from files.file_dialog import FileDialog
 from language import texts
 from letters import sized, sized_look
@@ -52,18 +51,16 @@ class MessageBox(Message):
 
 
 def open_dialog(number, dialog, read_answer):
-    """Never `exec`: the host goes on working while the dialog is open."""
     later = Later()
     dialogs[number] = dialog
 
     def finished(result):
         dialogs.pop(number, None)
         later.answer(read_answer(result))
-        end_dialog(dialog)
 
     dialog.finished.connect(finished)
-    dialog.open()
-    give_keyboard(dialog)
+    dialog.setWindowModality(Qt.WindowModality.WindowModal)
+    show_dialog(dialog)
     return later
 
 

@@ -1,8 +1,18 @@
-"""The end of Qt's own dialogs, whoever brings it about."""
+"""How Qt's own dialogs come and go."""
 
-from qt import QtCore, QtWidgets
+from qt import QtCore, QtWidgets, soon
 
 AGAIN_MS = 100
+
+
+def show_dialog(dialog):
+    """Never `exec`: the windows go on beside it, and a lock can take it away."""
+    dialog.finished.connect(lambda: end_dialog(dialog))
+    dialog.show()
+    dialog.raise_()
+    dialog.activateWindow()
+    # The second click of a double click falls on the window behind it, which takes the keyboard back.
+    soon(dialog.activateWindow, QtWidgets.QApplication.doubleClickInterval())
 
 
 def end_dialog(dialog):
@@ -15,9 +25,7 @@ def end_dialog(dialog):
             part.close()  # Only this answers a question with its safe button.
     if is_within_step():
         dialog.setParent(None)  # Which may go before it.
-        delete_after_step(dialog)
-    else:
-        dialog.deleteLater()
+    delete_after_step(dialog)
 
 
 def delete_after_step(dialog):
