@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -325,11 +333,24 @@ test('whoever would write into a PDF file reads that it is only read, in the lan
   await expect.poll(click, { interval: 1000 }).toBe('#22252b');
 });
 
-test('a PDF file that is made to have its fields looked for without end is printed with them', async () => {
-  const { page } = await viewed(await redForm('<</ObjStm '.repeat(9000)));
+test.each([
+  ['is made to have them looked for without end', () => redForm('<</ObjStm '.repeat(9000))],
+  ['nobody may change', async () => readFileSync('test/window/locked-form.pdf')],
+])('a form in a PDF file that %s is printed with its fields', async (_, read) => {
+  const { page } = await viewed(await read());
   expect(await answered(page.print(), 'Return', ...FIRST_PAGE)).toBe('printed');
   expect(printedColour()).toEqual([1, 0, 0]);
 });
+
+/** Somebody has a file open there that gets its name once it is whole. */
+const isWriting = () =>
+  processesBelow(process.pid, 'window-host').some(({ pid }) => {
+    const open = `/proc/${pid}/fd`;
+    const files = safely(() => readdirSync(open), []);
+    return files.some(file =>
+      safely(() => readlinkSync(`${open}/${file}`), '').startsWith(`${home}/#`),
+    );
+  });
 
 test('a PDF file that takes for ever to draw holds up no window', async () => {
   const { page } = desktop.windows.create({ width: 500, height: 400 });
@@ -337,10 +358,7 @@ test('a PDF file that takes for ever to draw holds up no window', async () => {
   const printed = answered(page.print(), 'Return', ...FIRST_PAGE);
   const drawers = () => processesBelow(process.pid, 'sheets.py');
   await expect.poll(() => drawers().length).toBe(1);
-  // By then it draws.
-  await expect
-    .poll(() => readdirSync(home).filter(name => name.startsWith('print.pdf.')))
-    .toHaveLength(1);
+  await expect.poll(isWriting).toBe(true);
   expect(await (await shown()).value('document.body.innerText')).toMatch('One');
   signalAll(drawers(), 'SIGKILL');
   expect(await printed).toBe('failed');
@@ -370,8 +388,7 @@ test('what is still being printed as the program ends comes whole, and before th
   writeFileSync(file, 'mine');
   const copies = [...TO_PAGES, '1', 'Tab', '2', '0', 'Tab', '2', 'Return'];
   const printed = answered(asked, 'alt+y', ...copies);
-  const isBegun = () => readdirSync(home).some(name => name.startsWith('print.pdf.'));
-  await expect.poll(isBegun, { interval: 10 }).toBe(true);
+  await expect.poll(isWriting, { interval: 10 }).toBe(true);
   expect(readFileSync(file, 'utf8')).toBe('mine');
   end();
   expect(await printed).not.toBe('printed');

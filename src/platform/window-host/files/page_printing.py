@@ -56,9 +56,9 @@ class PagePrinting:
         return is_free and (view.gestures.is_recent() or self.own_wishes.suffices())
 
     def can_begin(self):
-        process = self.page.process
-        is_there = not process.is_ending and not process.is_gone
-        return is_there and not self.page.is_leaving_document()
+        page, process = self.page, self.page.process
+        is_there = page in page.session.pages and not process.is_ending and not process.is_gone
+        return is_there and not page.is_leaving_document()
 
     def is_under_way(self):
         return self.later is not None and not self.later.has_ended()

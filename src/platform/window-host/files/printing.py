@@ -9,7 +9,6 @@ import typing
 from files import pdf_viewer
 from files.dialogs import show_dialog
 from files.print_dialog import PrintDialog
-from files.printed_file import DrawnFile, write_file
 from limits.processes import bound_memory
 from many_bytes import in_parts
 from pages.page import Setting, pages
@@ -25,6 +24,7 @@ MARGINS = QtCore.QMarginsF(10, 10, 10, 10)
 DOTS_PER_INCH = 300
 # A printer may have many more than a person sees.
 MOST_DOTS = QtCore.QSize(7000, 7000)
+WRITE_ONLY = QtCore.QIODevice.OpenModeFlag.WriteOnly
 KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
 ALL = QtGui.QPageRanges()
 DRAWER = os.path.join(os.path.dirname(os.path.dirname(__file__)), "sheets.py")
@@ -130,7 +130,7 @@ def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
         made(Made(data))
 
     def begin():
-        may_print = entry.number in pages and entry.printing.can_begin()
+        may_print = entry.printing.can_begin()
         if may_print:
             entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
             entry.printToPdf(printed, layout, ranges)
@@ -145,12 +145,10 @@ def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
     def print_or_take(file, looks=LOOKS):
         if file == "waits" and looks > 0:
             QtCore.QTimer.singleShot(LOOK_MS, lambda: look(looks - 1))
-        elif file == "waits":
-            made(Made(b""))
-        elif file:
+        elif file and file != "waits":
             data, _, password = file.partition(" ")
             made(Made(base64.b64decode(data), ranges, password))
-        elif entry.number in pages and entry.printing.can_begin():
+        elif not file and entry.printing.can_begin():
             # Once it stands still, newer engines would leave it as it is.
             dress(entry, style, go_on)
         else:
@@ -244,6 +242,18 @@ def takes_file(device):
     )
 
 
+def write_file(path, data):
+    file = QtCore.QSaveFile(path)
+    return len(data) > 0 and file.open(WRITE_ONLY) and is_kept(file, file.write(data) == len(data))
+
+
+def is_kept(file, is_whole):
+    """An older one stays until then. Qt itself may keep what a full disk has taken of the new one."""
+    if not is_whole or not file.flush():
+        file.cancelWriting()
+    return file.commit()
+
+
 def order_of(count, ranges, device):
     """Which page each sheet shows, as the person chose it; many a printer copies by itself."""
     order = [page for page in range(count) if ranges.isEmpty() or ranges.contains(page + 1)]
@@ -262,10 +272,11 @@ class Sheets(QtCore.QObject):
         super().__init__(QtCore.QCoreApplication.instance())
         under_way.add(self)
         self.device, self.later = device, later
+        # What is drawn on: the printer, or a writer of the file that was chosen in its place.
+        self.paper, self.file = device, None
         self.ranges = pdf.ranges
         self.painter = QtGui.QPainter()
         self.sheet = 0
-        self.file = None
         # Of all pages, once they are known.
         self.sizes = None
         # Of the answer that has begun to come.
@@ -298,14 +309,15 @@ class Sheets(QtCore.QObject):
             self.draw(QtGui.QImage.fromData(answer))
 
     def begin(self):
-        self.turn()
         if self.device.outputFileName():
-            try:
-                self.file = DrawnFile(self.device.outputFileName())
-            except OSError:
+            self.file = QtCore.QSaveFile(self.device.outputFileName())
+            if not self.file.open(WRITE_ONLY):
                 return False
-            self.device.setOutputFileName(self.file.beside)
-        return self.painter.begin(self.device)
+            self.paper = QtGui.QPdfWriter(self.file)
+            self.paper.setResolution(DOTS_PER_INCH)
+            self.paper.setPageLayout(self.device.pageLayout())
+        self.turn()
+        return self.painter.begin(self.paper)
 
     def size(self):
         return self.sizes[self.order[self.sheet]]
@@ -314,13 +326,13 @@ class Sheets(QtCore.QObject):
         """A file may have wide pages among others, whatever way the paper lay when it was chosen."""
         size = self.size()
         is_wide = size.width() > size.height()
-        self.device.setPageOrientation(Orientation.Landscape if is_wide else Orientation.Portrait)
+        self.paper.setPageOrientation(Orientation.Landscape if is_wide else Orientation.Portrait)
 
     def place(self):
         """Of the sheet, in the middle of its paper."""
-        paper = self.device.paperRect(QtPrintSupport.QPrinter.Unit.DevicePixel)
-        place = QtCore.QRectF(QtCore.QPointF(), self.size().scaled(paper.size(), KEEP_ASPECT))
-        place.moveCenter(paper.center())
+        whole = QtCore.QRectF(self.paper.pageLayout().fullRectPixels(self.paper.resolution()))
+        place = QtCore.QRectF(QtCore.QPointF(), self.size().scaled(whole.size(), KEEP_ASPECT))
+        place.moveCenter(whole.center())
         return place
 
     def ask(self):
@@ -330,11 +342,13 @@ class Sheets(QtCore.QObject):
         self.drawer.write(b"%d %d %d\n" % (self.order[self.sheet], size.width(), size.height()))
 
     def draw(self, picture):
+        if self.device.colorMode() == QtPrintSupport.QPrinter.ColorMode.GrayScale:
+            picture.convertTo(QtGui.QImage.Format.Format_Grayscale8)
         self.painter.drawImage(self.place(), picture)
         self.sheet += 1
         if self.sheet < len(self.order):
             self.turn()
-            self.device.newPage()
+            self.paper.newPage()
             self.ask()
         else:
             self.end(self.painter.end())
@@ -346,16 +360,16 @@ class Sheets(QtCore.QObject):
         self.drawer.kill()
         self.drawer.waitForFinished()
         if self.painter.isActive():
-            self.device.abort()
+            if self.file is None:
+                self.device.abort()
             self.painter.end()
-        is_done = is_drawn if self.file is None else self.file.end(is_drawn)
+        is_done = is_drawn if self.file is None else is_kept(self.file, is_drawn)
         self.later.answer("printed" if is_done else "failed")
         self.deleteLater()
 
 
 def finish():
     """Whoever quits still wants what they have printed."""
-    for sheets in tuple(under_way):
-        while sheets in under_way:
-            last_longer()
-            sheets.drawer.waitForReadyRead(1000)
+    while under_way:
+        last_longer()
+        next(iter(under_way)).drawer.waitForReadyRead(1000)
