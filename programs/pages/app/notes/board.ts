@@ -36,11 +36,7 @@ export function visibleCards({ above, height, width }: Screen) {
  * The places of the cards to draw. The card that has the keyboard, or gets it by Tab, stays wherever the
  * page is scrolled, else it would lose it; so do those around it, where the arrows lead from there.
  */
-export function drawnPlaces(
-  { columns, from, to }: Visible,
-  reached: number,
-  count: number,
-): readonly number[] {
+export function drawnPlaces({ columns, from, to }: Visible, reached: number, count: number) {
   const places = new Set<number>();
   for (let place = reached - columns; place <= reached + columns; place += 1) places.add(place);
   for (let place = from; place < to; place += 1) places.add(place);
