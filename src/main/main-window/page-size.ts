@@ -1,10 +1,13 @@
 import type { Size, Window } from '../../platform/windows.ts';
 import { windowControls } from '../../shared/contracts/page-bridge/window-families.ts';
+import { safely } from '../../shared/guarded.ts';
 import { tellPage } from '../utils/tell-page.ts';
 import type { WorkspacePage } from './workspace-page.ts';
 
 export function windowZoomFactor(window: Window | null): number {
-  return window && !window.isDestroyed() ? clampZoom(window.page.zoom()) : 1;
+  const factor = window && !window.isDestroyed() ? safely(window.page.zoom, 1) : 1;
+  const isUsable = Number.isFinite(factor) && factor > 0;
+  return isUsable ? clampZoom(factor) : 1;
 }
 
 export function clampZoom(factor: number): number {

@@ -101,12 +101,16 @@ function sanitizeDomainList(value: unknown): readonly string[] | null {
 
 const isRevision = between(0, Number.POSITIVE_INFINITY);
 
-function withHash(snapshot: Omit<FilterPolicySnapshot, 'policyHash'>): FilterPolicySnapshot {
+function withHash(policy: Omit<FilterPolicySnapshot, 'policyHash'>): FilterPolicySnapshot {
+  return deepFreeze({ ...policy, policyHash: hashPolicy(policy) });
+}
+
+/** Others compute the same hash, so the members keep their order. */
+function hashPolicy(snapshot: Omit<FilterPolicySnapshot, 'policyHash'>): string {
   const { enabled, policy, customWhitelist, customBlacklist, paymentPolicy } = snapshot;
   const radio = snapshot.allowInsecureRadio && { allowInsecureRadio: true };
-  // Others compute the same hash, so the members keep their order.
   const hashed = { enabled, policy, customWhitelist, customBlacklist, paymentPolicy, ...radio };
-  return deepFreeze({ ...snapshot, policyHash: sha256Hex(JSON.stringify(hashed)) });
+  return sha256Hex(JSON.stringify(hashed));
 }
 
 const MAX_ENTRIES = 500;

@@ -117,6 +117,6 @@ function watchLocalSessionCookie(source: Cookies, onLost: () => void) {
 
 const isSessionId = text(256);
 
-export function isPrivateHost(domain: string): boolean {
-  return domain.toLowerCase().replace(/^\./, '') === LOCAL_HOST;
+export function isPrivateHost(domain: string | undefined): boolean {
+  return domain === undefined || domain.toLowerCase().replace(/^\./, '') === LOCAL_HOST;
 }

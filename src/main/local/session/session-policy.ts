@@ -1,6 +1,7 @@
 import { X509Certificate } from 'node:crypto';
 import type { CertificateJudge, RequestFacts, Session } from '../../../platform/sessions.ts';
 import {
+  LOCAL_HOP_HEADER,
   LOCAL_HOST,
   LOCAL_ORIGIN,
   LOCAL_SECRET_HEADER,
@@ -43,10 +44,10 @@ export function applyLocalSessionPolicy(
   }
   requireRequestSecret(requestSecret);
   const judge = createLocalCertificateVerifier(pin, otherHosts);
-  const secret = { [LOCAL_SECRET_HEADER]: secretHeaderValue(requestSecret) };
+  const secretValue = secretHeaderValue(requestSecret);
   session.setCertificateJudge(judge);
   session.setHeaderRule(LOCAL_REQUEST_URL_PATTERNS, request =>
-    shouldCarryLocalSecret(request) ? secret : {},
+    localRequestHeaders(request, secretValue),
   );
   holder = session;
 }
@@ -70,11 +71,16 @@ export function certificateMatchesPin(pem: string, pin: string): boolean {
   }, false);
 }
 
+type AskedFor = Pick<RequestFacts, 'url' | 'initiatorOrigin'>;
+
+/** No page sends a value of its own for either of them. */
+export function localRequestHeaders(request: AskedFor, secretValue: string) {
+  const secret = shouldCarryLocalSecret(request) ? secretValue : '';
+  return { [LOCAL_SECRET_HEADER]: secret, [LOCAL_HOP_HEADER]: '' };
+}
+
 /** Only what the main side or a page of the private origin itself asks of the private host. */
-export function shouldCarryLocalSecret({
-  url,
-  initiatorOrigin,
-}: Pick<RequestFacts, 'url' | 'initiatorOrigin'>): boolean {
+function shouldCarryLocalSecret({ url, initiatorOrigin }: AskedFor): boolean {
   if (!URL.canParse(url)) return false;
   const { protocol, host, username, password } = new URL(url);
   return (

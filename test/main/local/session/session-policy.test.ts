@@ -55,7 +55,10 @@ test.each<[string, string | undefined, boolean]>([
   ['not an address', undefined, false],
 ])('a request to %s from %s carries the secret: %s', (url, initiatorOrigin, carries) => {
   const request = { url, ...(initiatorOrigin && { initiatorOrigin }) };
-  expect(policy.shouldCarryLocalSecret(request)).toBe(carries);
+  expect(policy.localRequestHeaders(request, 'secret')).toEqual({
+    'x-kelvora-local-secret': carries ? 'secret' : '',
+    'x-kelvora-local-hop': '',
+  });
 });
 
 test('holds for one dedicated session', () => {
