@@ -76,19 +76,30 @@ test('a document whose sign-in has run out is saved after a new one, which leads
   const page = await open('signs-in', DOCUMENT, WORD);
   await page.run(LOSE_SIGN_IN);
   const dialog = () => desktop.windows.all().find(window => window.parent() === main());
-  // The engine opens a window only for whoever has done something in the page.
-  await page.run(`onkeydown = () => { window.made ??= open('${SIGN_IN}', '', 'width=900'); }`);
-  await expect
-    .poll(() => {
-      page.focus();
-      xdotool('key', 'a');
-      return dialog()?.bounds();
-    })
-    .toMatchObject({ width: 540, height: 720 });
-  const title = () => dialog()?.page.title();
-  await expect.poll(title).toMatch('Sign in');
-  await page.run("made.location = 'https://start.example/'");
-  await dialog()?.page.run('document.forms[0].submit()');
+  async function signIn(how: string) {
+    // The engine opens a window only for whoever has done something in the page.
+    await page.run(
+      `made = null; onkeydown = () => { made ??= open('${SIGN_IN}', '', 'width=900'); }`,
+    );
+    await expect
+      .poll(() => {
+        page.focus();
+        xdotool('key', 'a');
+        return dialog()?.bounds();
+      })
+      .toMatchObject({ width: 540, height: 720 });
+    await expect.poll(() => dialog()?.page.title()).toMatch('Sign in');
+    await dialog()?.page.run(how);
+  }
+  const toCompany = 'document.forms[1].submit()';
+  for (const astray of [toCompany, "location = 'https://start.example/'"]) {
+    await signIn(astray);
+    const said = () => dialog()?.page.value('document.querySelector("h1")?.textContent');
+    await expect.poll(said).toBe('The sign-in page did not load');
+    await expect.poll(nameInFront).toBe('Vimra — Secure sign-in');
+    dialog()?.destroy();
+  }
+  await signIn('document.forms[0].submit()');
   await expect.poll(dialog).toBeUndefined();
   await expect.poll(() => page.value('save(), status.value')).toBe('Saved');
 });

@@ -140,12 +140,7 @@ function followSignIn(journey: SignInJourney): void {
     });
   }
 
-  const showFailure = once(() =>
-    soon(() => {
-      page.load(signInFailurePage(language)).catch(() => {});
-      window.show();
-    }),
-  );
+  const showFailure = signInFailure(journey);
 
   page.on('led-elsewhere', ({ url, isRedirect }) => {
     if (hasFinished) return;
@@ -170,6 +165,16 @@ function followSignIn(journey: SignInJourney): void {
       });
     } else log.warn(`[sign-in] refused a new window for ${describeSignInAddress(url)}`);
   });
+}
+
+/** Says in its window that a sign-in goes no further, once the page that asked has its answer. */
+export function signInFailure({
+  window: { isDestroyed, page },
+  language,
+  clock,
+}: Pick<SignInJourney, 'window' | 'language' | 'clock'>) {
+  const show = () => isDestroyed() || page.load(signInFailurePage(language)).catch(() => {});
+  return once(() => clock.after(0, show));
 }
 
 /** Its address holds the whole page: nothing needs to load where nothing could be loaded. */

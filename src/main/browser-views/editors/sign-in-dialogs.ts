@@ -1,3 +1,4 @@
+import { ERR_ABORTED } from '../../../platform/page-loads.ts';
 import type { NavigationEvent, WantedWindow } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
@@ -6,6 +7,7 @@ import type { Clock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { PAGE_KINDS } from '../../page-gate/page-kinds.ts';
 import { signInWindowTitle } from '../../sign-in-window/sign-in-addresses.ts';
+import { signInFailure } from '../../sign-in-window/sign-in-window.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import { canOpenWordAuthDialog, isWordAuthTarget } from './managed-word-editor-policy.ts';
@@ -25,7 +27,8 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
 
   function open(record: ViewRecord, host: Window, wanted: WantedWindow) {
     const { generation } = record;
-    const title = UI.wordSignInTitle[desktop.language()];
+    const language = desktop.language();
+    const title = UI.wordSignInTitle[language];
     // It never got anywhere.
     closeEditorAuthDialog(record);
     const dialog = desktop.windows.create({
@@ -45,15 +48,20 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
 
     const isCurrent = () =>
       registry.isRegistered(record) && record.generation === generation && record.visible;
+    const showFailure = signInFailure({ window: dialog, language, clock });
     const judge = (event: NavigationEvent) => {
       if (!isCurrent()) event.preventDefault();
+      // As to a company's own server, without which the page before leads nowhere.
+      else if (event.isMainFrame && !PAGE_KINDS.documentSignIn.shows(event.url)) showFailure();
     };
     dialog.page.on('will-navigate', judge);
     dialog.page.on('will-redirect', judge);
+    dialog.page.on('did-fail-load', ({ errno }) => errno !== ERR_ABORTED && showFailure());
     let isSeen = false;
     // The document that opened it can write into it while it is empty, and lead it back to there.
     dialog.page.on('did-navigate', url => {
-      if (PAGE_KINDS.documentSignIn.shows(url)) {
+      // No page but the one that says so may go to such data.
+      if (PAGE_KINDS.documentSignIn.shows(url) || url.startsWith('data:')) {
         dialog.setTitle(signInWindowTitle(title, url));
         if (!isSeen) dialog.show();
         isSeen = true;
