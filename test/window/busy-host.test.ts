@@ -25,7 +25,8 @@ def beat_and_work(guard):
         readers.pop().answer([])
 flood_guard.FloodGuard._beat = beat_and_work
 runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
-const [python, main = ''] = WINDOW_HOST.command;
+const [python] = WINDOW_HOST.command;
+const main = WINDOW_HOST.command.at(-1) ?? '';
 const command = [python, '-c', BUSY, dirname(main)] as const;
 
 const site = await openOutsideSite();

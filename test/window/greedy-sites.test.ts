@@ -12,7 +12,8 @@ sys.path.insert(0, sys.argv[1])
 from limits import allowances
 allowances.MOST_STORED = 100_000_000
 runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
-const [python, main = ''] = WINDOW_HOST.command;
+const [python] = WINDOW_HOST.command;
+const main = WINDOW_HOST.command.at(-1) ?? '';
 const command = [python, '-c', SCARCE, dirname(main)] as const;
 const site = await openOutsideSite();
 const { desktop } = realDesktop(
