@@ -54,12 +54,12 @@ class GreedySites:
             return
         free = shutil.disk_usage(kept[0].folder).free
         self.free = max(self.free, free)
-        if self.free - free > STEP or self.calls == FIRST_LOOK:
+        is_due = self.free - free > STEP or self.calls == FIRST_LOOK
+        # What is being cleared is still there: they are looked at as soon as it has gone.
+        if is_due and not any(session.clearings for session in kept):
             self.free = free
             for session in kept:
-                # What is being cleared is still there.
-                if not session.clearings:
-                    Look(session)
+                Look(session)
 
 
 class Look(QtWebEngineCore.QWebEnginePage):
