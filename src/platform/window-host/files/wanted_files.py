@@ -45,9 +45,7 @@ class WantedFiles:
         else:
             document = self.documents.get(address)
             wanting = [
-                page
-                for page in pages
-                if text_of(page.url()) == document or page.sent_to[True] == address
+                page for page in pages if text_of(page.url()) == document or page.sent_to[True] == address
             ]
         # Two may show the same: it is rather one that has a file to come.
         return last_used([page for page in wanting if page.downloads.free > 0] or wanting)

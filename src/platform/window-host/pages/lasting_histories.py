@@ -16,10 +16,7 @@ HEAD = struct.Struct(">iii")
 FORMAT = 4
 BEHIND_TEXTS = (0, 0, 5, 4, 13, 0)
 # What a form in a frame has sent stands in the step too, behind one of these.
-FORMS = [
-    kind.encode("utf-16-le")
-    for kind in ("application/x-www-form-urlencoded", "multipart/form-data")
-]
+FORMS = [kind.encode("utf-16-le") for kind in ("application/x-www-form-urlencoded", "multipart/form-data")]
 
 
 def end_of_text(written, begin):

@@ -171,9 +171,7 @@ class Page(WebPage):
             self.take_note()
         kind = request.navigationType()
         # A page that reloads or replaces itself comes as a redirect too, but only once it is there.
-        redirect = kind == Navigation.RedirectNavigation and (
-            not main or self.is_leaving_document()
-        )
+        redirect = kind == Navigation.RedirectNavigation and (not main or self.is_leaving_document())
         own = main and not redirect and (url == self.own_move or kind == Navigation.TypedNavigation)
         if main and not redirect:
             self.own_move = None
@@ -206,9 +204,7 @@ class Page(WebPage):
             mainFrame=main,
             redirectedFrom=redirected_from,
             byLink=request.navigationType() == Navigation.LinkClickedNavigation,
-            byPerson=main and self.led_by_person
-            if url.scheme() == "https"
-            else self.view.gestures.take(),
+            byPerson=main and self.led_by_person if url.scheme() == "https" else self.view.gestures.take(),
         )
 
     def hear_request(self, url, method):
@@ -429,9 +425,7 @@ class Page(WebPage):
         """Nothing, and no to the next two: every page would stand still. See `alerts`."""
 
     def javaScriptConfirm(self, origin, message):
-        return message == stay_words.word and (
-            ask("page.leave", page=self.number) or self.leaving.hear()
-        )
+        return message == stay_words.word and (ask("page.leave", page=self.number) or self.leaving.hear())
 
     def javaScriptPrompt(self, origin, message, default):
         if message == self.token:

@@ -126,9 +126,7 @@ def save_file(dialog, window, title, path, filters, replaces):
 @operation("dialog.open")
 def open_file(dialog, window, title, path, what, filters):
     chooser = file_dialog(window, title, path, filters)
-    chooser.setFileMode(
-        Files.FileMode.Directory if what == "folder" else Files.FileMode.ExistingFile
-    )
+    chooser.setFileMode(Files.FileMode.Directory if what == "folder" else Files.FileMode.ExistingFile)
     return open_dialog(dialog, chooser, lambda result: chosen_file(chooser, result))
 
 

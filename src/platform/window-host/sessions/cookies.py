@@ -122,7 +122,5 @@ def _facts_of(cookie):
         "httpOnly": cookie.isHttpOnly(),
         # The engine treats a cookie that says nothing as lax.
         "sameSite": next((word for word, value in SAME_SITE.items() if value == policy), "lax"),
-        "expires": None
-        if cookie.isSessionCookie()
-        else cookie.expirationDate().toMSecsSinceEpoch(),
+        "expires": None if cookie.isSessionCookie() else cookie.expirationDate().toMSecsSinceEpoch(),
     }

@@ -8,8 +8,6 @@ RELEASE = 2
 def call(thing, place, *arguments):
     table = ctypes.cast(thing, ctypes.POINTER(ctypes.POINTER(ctypes.c_void_p))).contents
     types = [type(argument) for argument in arguments]
-    answer = ctypes.WINFUNCTYPE(ctypes.c_long, ctypes.c_void_p, *types)(table[place])(
-        thing, *arguments
-    )
+    answer = ctypes.WINFUNCTYPE(ctypes.c_long, ctypes.c_void_p, *types)(table[place])(thing, *arguments)
     if answer < 0:
         raise ctypes.WinError(answer)

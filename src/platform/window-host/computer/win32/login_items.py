@@ -34,11 +34,7 @@ class LoginItem:
 
     def read(self):
         marks = self.values(APPROVED)
-        lines = [
-            line.lower()
-            for name, line in self.own().items()
-            if not (marks.get(name) or b"\2")[0] & 1
-        ]
+        lines = [line.lower() for name, line in self.own().items() if not (marks.get(name) or b"\2")[0] & 1]
         on = self.line.lower() in lines
         return {"on": on, "onOtherwise": not on and bool(lines), "needsApproval": False}
 
