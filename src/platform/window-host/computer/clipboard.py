@@ -7,8 +7,6 @@ from wire import operation
 
 # A text that was cut in the middle of a character ends in one.
 HALF_CHARACTER = re.compile("[\ud800-\udfff]")
-
-
 MARKED = QtGui.QClipboard.Mode.Selection
 
 

@@ -5,8 +5,8 @@ import re
 import time
 
 from files.dialog_folder import remember
-from files.dialogs import show_dialog
 from files.file_dialog import FileDialog
+from files.shown_dialogs import show_dialog
 from language import texts
 from qt import QtCore, QtWebEngineCore, QtWidgets
 from questions.unread import PRESSES, keep_unread_from

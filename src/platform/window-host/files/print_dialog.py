@@ -4,8 +4,8 @@ import itertools
 import os
 
 from files.dialog_folder import first_folder
-from files.dialogs import show_dialog
 from files.file_dialog import LEFT_TO_RIGHT, Dialog, FileDialog
+from files.shown_dialogs import show_dialog
 from language import complete, texts
 from qt import QtPrintSupport, QtWidgets
 from questions.unread import keep_unread_from

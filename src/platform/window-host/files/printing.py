@@ -7,8 +7,8 @@ import sys
 import typing
 
 from files import pdf_viewer
-from files.dialogs import show_dialog
 from files.print_dialog import PrintDialog
+from files.shown_dialogs import show_dialog
 from limits.processes import bound_memory
 from many_bytes import in_parts
 from pages.page import Setting, pages
@@ -142,7 +142,7 @@ def make_pdf(entry, layout, ranges, style, backgrounds, shown, made):
     def go_on(_):
         entry.printing.once_still(begin) if entry.is_from_outside else begin()
 
-    def print_or_take(file, looks=LOOKS):
+    def print_or_take(file, looks):
         if file == "waits" and looks > 0:
             QtCore.QTimer.singleShot(LOOK_MS, lambda: look(looks - 1))
         elif file and file != "waits":

@@ -3,8 +3,8 @@
 import os
 
 from files.dialog_folder import remember
-from files.dialogs import show_dialog
 from files.file_dialog import FileDialog
+from files.shown_dialogs import show_dialog
 from language import texts
 from letters import sized, sized_look
 from qt import QtCore, QtWidgets

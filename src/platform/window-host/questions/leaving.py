@@ -61,7 +61,6 @@ KEEP_FORM = """{
   };
 }"""
 
-
 # Many pages say no more than that, which this engine does not take for a wish yet.
 HEAR_WISH = """{
   const { prototype } = BeforeUnloadEvent;
