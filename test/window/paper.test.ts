@@ -321,11 +321,12 @@ test('a form in a PDF file is printed with its fields, in which nothing can be w
 });
 
 test('whoever would write into a PDF file reads that it is only read, in the language of now', async () => {
-  const { middle } = await viewed(await redForm());
+  const { page, middle } = await viewed(await redForm());
+  desktop.application.setLanguage('en', { ...NO_WORDS, noForms: 'Only read. '.repeat(9) });
+  await page.load(`${await siteOf(await redForm())}file`);
   const [x, y] = middle;
   // Beside the middle, where a notice without words would not reach.
   const seen = watchPoint(x - 100, y - 185);
-  desktop.application.setLanguage('en', { ...NO_WORDS, noForms: 'Only read. '.repeat(9) });
   const click = () => {
     xdotool('mousemove', ...middle, 'click', 1);
     return seen.at(-1);
