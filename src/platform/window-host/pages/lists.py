@@ -84,7 +84,7 @@ class PageLists(QtCore.QObject):
 
     def _room(self, opened):
         everything = self.view.screen().virtualGeometry()
-        if self.view.page().token is not None:
+        if not self.view.page().is_from_outside:
             return everything
         room = QtCore.QRect(self.view.mapToGlobal(QtCore.QPoint()), self.view.size())
         if self.notice is not None:
