@@ -1,7 +1,6 @@
-import { dirname } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { openOutsideSite } from './outside-site.ts';
-import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
+import { playedHost, realDesktop } from './real-desktop.ts';
 
 /** The window host, which works long over the clipboard, just when it has asked the engine something. */
 const BUSY = `
@@ -25,13 +24,10 @@ def beat_and_work(guard):
         readers.pop().answer([])
 flood_guard.FloodGuard._beat = beat_and_work
 runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
-const [python] = WINDOW_HOST.command;
-const main = WINDOW_HOST.command.at(-1) ?? '';
-const command = [python, '-c', BUSY, dirname(main)] as const;
 
 const site = await openOutsideSite();
 afterAll(site.close);
-const { desktop } = realDesktop(site.trustIn, undefined, site.ways, command);
+const { desktop } = realDesktop(site.trustIn, undefined, site.ways, playedHost(BUSY));
 
 test('no page pays for what the window host itself works at', async () => {
   const { page } = desktop.windows.create({ width: 300, height: 200 });

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { WINDOW_HOST } from './real-desktop.ts';
+import { HOST_FOLDER, playedHost } from './real-desktop.ts';
 
 /**
  * What the engine tells and asks about pages, and what can be set there, by the file of the window host
@@ -88,12 +88,11 @@ print(json.dumps([
     *own(Profile, "set[A-Z]|.*(Hints|Manager|Store)$"), *own(Settings, "set(?!Attribute)[A-Z]"),
     *(one.name for kind in (Settings.WebAttribute, Page.Feature) for one in kind),
 ]))`;
-const [python, main = ''] = WINDOW_HOST.command;
-const folder = dirname(main);
+const [python, ...words] = playedHost(ASK);
 const wordsOf = (names: string) => names.split(/\s+/);
 
 test('the engine does nothing of which nobody has thought', () => {
-  const names = execFileSync(python, ['-c', ASK, folder], { encoding: 'utf8' });
+  const names = execFileSync(python, words, { encoding: 'utf8' });
   const known = new Set(
     Object.values({ ...DECIDED, ...LEFT })
       .flatMap(wordsOf)
@@ -103,7 +102,7 @@ test('the engine does nothing of which nobody has thought', () => {
 });
 
 test.each(Object.entries(DECIDED))('%s decides what it is said to', (file, names) => {
-  const text = readFileSync(join(folder, file), 'utf8');
+  const text = readFileSync(join(HOST_FOLDER, file), 'utf8');
   const words = wordsOf(names).map(word => word.split(':').at(-1) ?? '');
   expect(words.filter(word => !text.includes(word))).toEqual([]);
 });

@@ -1,14 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:https';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Desktop } from '../../src/platform/desktop.ts';
 import { safely } from '../../src/shared/guarded.ts';
 import { processesBelow } from '../support/processes.ts';
 import { portOf } from './port-of.ts';
 import { certificateOf } from './private-site.ts';
-import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
+import { HOST_FOLDER, realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 const WEAKENING = ['QTWEBENGINE_REMOTE_DEBUGGING', 'QTWEBENGINE_DISABLE_SANDBOX', 'SSLKEYLOGFILE'];
 /** As `pip install --user` would. */
@@ -29,8 +29,7 @@ const prepare = ({ application }: Desktop) => {
   writeFileSync(join(folder, 'json.py'), 'raise SystemExit("of another program")');
   writeFileSync(join(folder, 'qtlogging.ini'), '[Rules]\n*.debug=true');
   process.env.PYTHONUSERBASE = folder;
-  const [python, ...words] = WINDOW_HOST.command;
-  execFileSync(python, ['-c', INSTALL], { cwd: dirname(words.at(-1) ?? '') });
+  execFileSync(WINDOW_HOST.command[0], ['-c', INSTALL], { cwd: HOST_FOLDER });
   Object.assign(process.env, {
     SAID: said,
     PYTHONHOME: folder,

@@ -1,9 +1,8 @@
-import { dirname } from 'node:path';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { serve } from '../../development/http.ts';
 import type { Session } from '../../src/platform/sessions.ts';
 import { outcomeOf } from './page-acts.ts';
-import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
+import { playedHost, realDesktop } from './real-desktop.ts';
 
 /**
  * With bounds that are reached soon, and without gigabytes of memory. What a page has used up does not
@@ -19,9 +18,7 @@ class Allowance(allowances.Allowance):
         super().__init__(at_once, 0)
 allowances.Allowance = Allowance
 runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
-const [python, main = ''] = WINDOW_HOST.command;
-const command = [python, '-c', SCARCE, dirname(main)] as const;
-const { desktop } = realDesktop(undefined, undefined, undefined, command);
+const { desktop } = realDesktop(undefined, undefined, undefined, playedHost(SCARCE));
 let session: Session;
 beforeEach(({ task }) => {
   session = desktop.sessions.fromPartition(task.id);

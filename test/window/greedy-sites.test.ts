@@ -1,9 +1,8 @@
-import { dirname } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { fenceOn } from './fence.ts';
 import { openOutsideSite } from './outside-site.ts';
 import { outcomeOf } from './page-acts.ts';
-import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
+import { playedHost, realDesktop } from './real-desktop.ts';
 
 /** With a bound that is reached soon. */
 const SCARCE = `
@@ -12,9 +11,6 @@ sys.path.insert(0, sys.argv[1])
 from limits import allowances
 allowances.MOST_STORED = 100_000_000
 runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
-const [python] = WINDOW_HOST.command;
-const main = WINDOW_HOST.command.at(-1) ?? '';
-const command = [python, '-c', SCARCE, dirname(main)] as const;
 const site = await openOutsideSite();
 const { desktop } = realDesktop(
   around => {
@@ -23,7 +19,7 @@ const { desktop } = realDesktop(
   },
   undefined,
   site.ways,
-  command,
+  playedHost(SCARCE),
 );
 afterAll(site.close);
 

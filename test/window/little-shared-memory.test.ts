@@ -1,8 +1,7 @@
 import { spawnSync } from 'node:child_process';
-import { dirname } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { serve } from '../../development/http.ts';
-import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
+import { HOST_FOLDER, realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 /** In a world of its own, where programs share as much memory as in a container. */
 const IN_CONTAINER = ['unshare', '--mount', '--map-root-user', 'sh', '-c'] as const;
@@ -29,8 +28,7 @@ test.skipIf(status !== 0).each([
     cd "$0" && python3 -c 'from limits import processes as own
 own.MOST_FILES = 16
 print(own.lacks_shared_memory())'`;
-  const folder = dirname(WINDOW_HOST.command.at(-1) ?? '');
-  const { stdout } = spawnSync(program, [...words, script, folder], { encoding: 'utf8' });
+  const { stdout } = spawnSync(program, [...words, script, HOST_FOLDER], { encoding: 'utf8' });
   expect(stdout).toBe(`${lacks}\n`);
 });
 

@@ -1,9 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startBus } from './played-bus.ts';
-import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
+import { playedHost, realDesktop } from './real-desktop.ts';
 
 /** The window host, whose windows stand still for as many seconds as the program's icon shows. */
 const STALLING = `
@@ -13,17 +12,11 @@ import wire
 from windows import mac
 wire.operation("app.badge")(lambda count: time.sleep(count))
 runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
-const [python, main = ''] = WINDOW_HOST.command;
 
 let bus: Awaited<ReturnType<typeof startBus>>;
 /** What the services did for the program, a line each. */
 let done = '';
-const { desktop } = realDesktop(() => startServices(), undefined, undefined, [
-  python,
-  '-c',
-  STALLING,
-  dirname(main),
-]);
+const { desktop } = realDesktop(() => startServices(), undefined, undefined, playedHost(STALLING));
 // It hears what they say once it has asked them to wait with a sleep.
 beforeAll(() => vi.waitUntil(() => done.includes('sleep held'), { timeout: 60_000 }));
 afterAll(() => bus.end());

@@ -16,7 +16,14 @@ import { memoryKeyStore } from '../support/memory-key-store.ts';
 import { processesBelow } from '../support/processes.ts';
 import { SHIPPED } from '../support/shipped.ts';
 
-export const WINDOW_HOST = windowHostPrograms(join(SHIPPED, 'window-host'));
+export const HOST_FOLDER = join(SHIPPED, 'window-host');
+export const WINDOW_HOST = windowHostPrograms(HOST_FOLDER);
+
+/** A window host that behaves otherwise: the script is told where the true one lies. */
+export function playedHost(script: string) {
+  const [python, ...words] = WINDOW_HOST.command;
+  return [python, ...words.slice(0, -1), '-c', script, HOST_FOLDER] as const;
+}
 
 interface RealDesktop {
   readonly desktop: Desktop;
