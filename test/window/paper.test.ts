@@ -353,6 +353,25 @@ const isWriting = () =>
     );
   });
 
+test('a file that the disk has no room for is not printed, and leaves the older one', async () => {
+  const page = await shown();
+  const asked = page.print();
+  await expect.poll(dialogs).toBe(1);
+  // It offered a name that was free.
+  writeFileSync(file, 'mine');
+  const [host] = processesBelow(process.pid, 'window-host/main.py');
+  const bound = (size: string) =>
+    execFileSync('prlimit', ['--pid', `${host?.pid}`, `--fsize=${size}:`]);
+  bound('20000');
+  try {
+    const copies = [...TO_PAGES, '1', 'Tab', '3', 'Tab', '2', 'Return'];
+    expect(await answered(asked, 'alt+y', ...copies)).toBe('failed');
+  } finally {
+    bound('unlimited');
+  }
+  expect(readFileSync(file, 'utf8')).toBe('mine');
+});
+
 test('a PDF file that takes for ever to draw holds up no window', async () => {
   const { page } = desktop.windows.create({ width: 500, height: 400 });
   await page.load(`${await siteOf(await endlessSheet())}file`);

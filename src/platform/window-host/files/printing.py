@@ -25,6 +25,7 @@ DOTS_PER_INCH = 300
 # A printer may have many more than a person sees.
 MOST_DOTS = QtCore.QSize(7000, 7000)
 WRITE_ONLY = QtCore.QIODevice.OpenModeFlag.WriteOnly
+PDF_END = b"%%EOF\n"
 KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
 ALL = QtGui.QPageRanges()
 DRAWER = os.path.join(os.path.dirname(os.path.dirname(__file__)), "sheets.py")
@@ -254,6 +255,13 @@ def is_kept(file, is_whole):
     return file.commit()
 
 
+def has_end(file):
+    """Where a full disk has not taken all of a sheet, Qt leaves out the rest of the PDF, and says nothing."""
+    file.flush()
+    os.lseek(file.handle(), max(file.size() - len(PDF_END), 0), os.SEEK_SET)
+    return os.read(file.handle(), len(PDF_END)) == PDF_END
+
+
 def order_of(count, ranges, device):
     """Which page each sheet shows, as the person chose it; many a printer copies by itself."""
     order = [page for page in range(count) if ranges.isEmpty() or ranges.contains(page + 1)]
@@ -363,7 +371,7 @@ class Sheets(QtCore.QObject):
             if self.file is None:
                 self.device.abort()
             self.painter.end()
-        is_done = is_drawn if self.file is None else is_kept(self.file, is_drawn)
+        is_done = is_drawn if self.file is None else is_kept(self.file, is_drawn and has_end(self.file))
         self.later.answer("printed" if is_done else "failed")
         self.deleteLater()
 
