@@ -160,6 +160,8 @@ const dialogs = () => safely(() => xdotool(...DIALOG), '').match(/\d+/g)?.length
 
 /** Then comes the first page, the last and how often. */
 const TO_PAGES = ['alt+o', 'alt+n', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Down', 'Tab'];
+/** In the field for the file, whose ending comes back. */
+const WITHOUT_ENDING = ['alt+f', 'End', 'BackSpace', 'BackSpace', 'BackSpace', 'BackSpace', 'Tab'];
 
 async function answered(printing: Promise<unknown>, key: string, ...choices: string[]) {
   let outcome: string | null = null;
@@ -183,9 +185,7 @@ test('a page is printed as the person says in the dialog, or not at all', async 
   const answer = (key: string, ...choices: string[]) =>
     answered(page.print({ landscape: true }), key, ...choices);
   expect(await answer('Escape')).toBe('cancelled');
-  // In the field for the file, whose ending comes back.
-  const withoutEnding = ['alt+f', 'End', 'BackSpace', 'BackSpace', 'BackSpace', 'BackSpace'];
-  expect(await answer('Return', ...withoutEnding)).toBe('printed');
+  expect(await answer('Return', ...WITHOUT_ENDING)).toBe('printed');
   expect(execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' })).toMatch(/One\s+Two\s+Three/);
   rmSync(file);
   expect(await answer('Return', ...TO_PAGES, '2', 'Tab', '3', 'Tab', '2')).toBe('printed');
@@ -200,7 +200,7 @@ test('a page that goes while the person is asked about a file leaves that as it 
   await expect.poll(dialogs).toBe(1);
   // It offered a name that was free.
   writeFileSync(file, 'mine');
-  xdotool(...KEYS_IN_DIALOG, 'key', 'Return');
+  xdotool(...KEYS_IN_DIALOG, 'key', '--delay', 100, ...WITHOUT_ENDING, 'Return');
   await expect.poll(dialogs).toBe(2);
   window.hide();
   await expect(printed).rejects.toMatchObject({ code: 'cancelled' });

@@ -21,16 +21,19 @@ class PrintDialog(QtPrintSupport.QPrintDialog):
             # Qt would put it where the program was started, and beside a printer leave it without a name.
             self.path.setText(free_path())
             self.path.setLayoutDirection(LEFT_TO_RIGHT)
+            self.path.editingFinished.connect(self._complete_name)
             browse = self.findChild(QtWidgets.QToolButton, "fileBrowser")
             browse.clicked.disconnect()
             browse.clicked.connect(self._choose_file)
 
-    def accept(self):
-        """Another name may have been typed over the ending, without which nothing opens the file."""
-        path = self.path.text() if self.path is not None else ""
-        if path and not path.lower().endswith(".pdf"):
+    def _complete_name(self):
+        """
+        Another name may have been typed over the ending, without which nothing opens the file. As soon as the
+        field is left: Qt asks about an older file before it accepts the dialog.
+        """
+        path = self.path.text()
+        if path and not path.lower().endswith(".pdf") and not os.path.isdir(path):
             self.path.setText(f"{path}.pdf")
-        super().accept()
 
     def _choose_file(self):
         chooser = FileDialog(self, texts["saveAs"], self.path.text())
