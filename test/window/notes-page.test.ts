@@ -226,7 +226,7 @@ test('one field finds a note, and the keyboard goes on in the line that was foun
 });
 
 test('of a long line the words are shown that were looked for, and from which note, and the keyboard goes on behind their sentence', async () => {
-  const before = `B. Home\n1. דנה. ${'All plumbers are well. '.repeat(40)}In the first or the second week of May the plumber comes!`;
+  const before = `B. Home\n1. דנה. ${'All plumbers are well. '.repeat(40)}In the first or the second MONDAY of MAY the plumber comes!`;
   held.set(
     idOf(14),
     `${before} ${'The rest follows. '.repeat(40)}\nAsk Mr. Cohen\nCall the plumber, or the neighbour who has a key, at 03 612 34 56`,
@@ -257,7 +257,15 @@ test('of a long line the words are shown that were looked for, and from which no
   xdotool('type', 'plumber');
   await expect
     .poll(first)
-    .toMatch(/^… or the second week of May the plumber comes! The rest .*\nB. Home\nMore lines: /);
+    .toMatch(/^… second MONDAY of MAY the plumber comes! The rest .*\nB. Home\nMore lines: /);
+  const isInSight = `(() => {
+    const line = document.querySelector('.finding bdi');
+    const word = new Range();
+    word.setStart(line.firstChild, 0);
+    word.setEnd(line.firstChild, line.textContent.indexOf('plumber') + 7);
+    return word.getBoundingClientRect().height <= line.clientHeight;
+  })()`;
+  expect(await page.value(isInSight)).toBe(true);
   // As its whole line.
   expect(await page.value("document.querySelector('.finding li bdi').dir")).toBe('rtl');
   xdotool('key', 'Return');

@@ -104,7 +104,7 @@ function shownLines(text: string, at: number, words: string): readonly ShownLine
 }
 
 /** A row has room for so many letters: the word that was looked for is the last of them. */
-const MOST_SEEN = 38;
+const MOST_SEEN = 32;
 
 /** From the line's beginning if that has room, else from that of the sentence, or as much of it as has. */
 function fromWord(line: string, sentenceAt: number, words: string): string {
