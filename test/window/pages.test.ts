@@ -97,6 +97,11 @@ test('cookies are told with their cause before they are set, with no page there 
     ['token', 'a', 'overwrite', true],
     ['token', 'b', 'explicit', false],
   ]);
+  // Also where it stays as it is.
+  expect(await tellsOf(cookies.set({ ...cookie, value: 'b' }))).toEqual([
+    ['token', 'b', 'overwrite', true],
+    ['token', 'b', 'explicit', false],
+  ]);
   const removed = ['token', 'b', 'explicit', true];
   expect(await tellsOf(cookies.remove(site, 'token'))).toEqual([removed]);
 });

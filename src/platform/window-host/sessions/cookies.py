@@ -65,6 +65,9 @@ class Cookies:
     def _changed(self, cookie, removed):
         facts = _facts_of(cookie)
         key = facts["name"], facts["domain"], facts["path"]
+        # Newer engines tell one that was set to what it is as removed twice.
+        if {"cookie": facts, "removed": True} in self.changes:
+            removed = False
         if removed:
             self.known.pop(key, None)
         else:
