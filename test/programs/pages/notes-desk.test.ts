@@ -84,6 +84,14 @@ describe('the notes on the desk', () => {
     expect(shown()).toEqual(['', 'new', 'one', 'two']);
   });
 
+  test('stand above the earlier ones also where the clock was set back', async () => {
+    const changedAt = '2099-01-01T00:00:00.000Z';
+    desk.told([{ revision: 1, id: 'c', note: { id: 'c', text: 'earlier', changedAt } }]);
+    const id = desk.add();
+    await clock.advance(500);
+    expect(keep.mock.lastCall).toEqual([id, '', '2099-01-01T00:00:00.001Z']);
+  });
+
   test('hold what was typed against all that is told of it too late', async () => {
     desk.write('a', 'mine');
     desk.told([told(1, 'c', 'new'), told(2, 'b', 'changed'), told(3, 'a', 'theirs')]);

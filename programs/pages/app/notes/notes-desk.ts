@@ -190,7 +190,9 @@ export function notesDesk({ keep, read, unkept, deleted, typing, clock }: DeskPo
       const [first] = notes;
       if (first && wasNeverWritten(first)) return first.id;
       const id = crypto.randomUUID();
-      const changedAt = new Date(clock.now()).toISOString();
+      // By a clock that was set back it would stand below them at the next start.
+      const above = Date.parse(first?.changedAt ?? '') + 1 || 0;
+      const changedAt = new Date(Math.max(clock.now(), above)).toISOString();
       notes = [{ id, text: '', changedAt }, ...notes];
       moments.set(id, changedAt);
       change(id, '');
