@@ -93,6 +93,8 @@ export function NoteCard({
   }, [isFull]);
   // Whoever uses the keyboard goes on from here, and not from the room's beginning.
   const close = () => {
+    // What stays marked looks as if Delete took it alone, not the note.
+    getSelection()?.removeAllRanges();
     card.current?.focus({ preventScroll: true });
     onClose();
   };
