@@ -14,12 +14,18 @@ export type TypedPages = ReturnType<typeof createTypedPages>;
 /** What was typed in pages from outside outlasts the program. */
 export function createTypedPages(stores: Pick<SettingsStores, 'open'>, keyStore: KeyStore) {
   const store = () => stores.open(TYPED_STORE);
+  /**
+   * Sealed before each text. The key store opens it for every workspace here: whoever finds this one
+   * locked could begin another, and put the text under the id of a view there.
+   */
+  const ownerOf = (id: string) => `${id}\n`;
   /** Empty: nothing, or nothing that opens here. */
   const of = (id: string) =>
     safely(() => {
       const sealed = store().get(id);
       // The system may ask the person to open its key store.
-      return sealed === undefined ? '' : keyStore.open(Buffer.from(String(sealed), 'base64'));
+      const text = sealed === undefined ? '' : keyStore.open(Buffer.from(String(sealed), 'base64'));
+      return text.startsWith(ownerOf(id)) ? text.slice(ownerOf(id).length) : '';
     }, '');
 
   async function keepOne({ id, view: { page } }: ViewRecord) {
@@ -27,7 +33,7 @@ export function createTypedPages(stores: Pick<SettingsStores, 'open'>, keyStore:
     // One that cannot say it just now keeps what it said before. Another has been closed meanwhile.
     if (typed === null || typed === of(id) || page.isDestroyed()) return;
     if (typed === '') store().delete(id);
-    else store().set(id, Buffer.from(keyStore.seal(typed)).toString('base64'));
+    else store().set(id, Buffer.from(keyStore.seal(ownerOf(id) + typed)).toString('base64'));
   }
 
   return Object.freeze({

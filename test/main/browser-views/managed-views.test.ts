@@ -108,11 +108,11 @@ test('what was typed in a page counts as lost by a quit from a lock on, until th
 
 test('what is typed is kept for the next start while its page is open, and no longer than its tab', async () => {
   const { main, other, host, newest, views, clock, ground, desktop } = await managedViews();
+  const store = ground.desktop.stores.open(TYPED_STORE);
   const kept = (id: string) => {
-    const sealed = ground.desktop.stores.open(TYPED_STORE).get(id);
-    return sealed === undefined
-      ? null
-      : desktop.keyStore.open(Buffer.from(String(sealed), 'base64'));
+    const sealed = store.get(id);
+    if (sealed === undefined) return null;
+    return desktop.keyStore.open(Buffer.from(String(sealed), 'base64')).replace(`${id}\n`, '');
   };
   const says = async (typed: string | null) => {
     host.reply('page.typed', () => typed);
@@ -132,6 +132,11 @@ test('what is typed is kept for the next start while its page is open, and no lo
   expect([await says(''), views.losesTyped?.()]).toEqual(['last words', false]);
   await main.ask('create', { id: 'a', url: URL_A });
   expect(host.asked('page.load').at(-1)).toMatchObject({ resumes: 'a', typed: 'last words' });
+  // As somebody may do who has begun a workspace of their own beside a locked one.
+  store.set('b', store.get('a'));
+  await main.ask('create', { id: 'b', url: URL_A });
+  expect(host.asked('page.load').at(-1)).toMatchObject({ resumes: 'b', typed: '' });
+  await main.ask('destroy', 'b');
   await other.ask('destroy', 'a');
   expect(kept('a')).toBe('last words');
   await main.ask('destroy', 'a');
