@@ -210,7 +210,9 @@ test('what was typed outlasts the program, but neither a password nor what a for
     }`);
   const isKept = (text: string) =>
     Object.values(typed().store).some(sealed => {
-      const step = desktop.keyStore.open(Buffer.from(String(sealed), 'base64'));
+      const [, step = ''] = desktop.keyStore
+        .open(Buffer.from(String(sealed), 'base64'))
+        .split('\n');
       const bytes = Buffer.from(step, 'base64');
       // At any place: to look for a text by its encoding finds it at even ones alone.
       return bytes.includes(text) || bytes.includes(Buffer.from(text, 'utf16le'));
@@ -264,7 +266,7 @@ test('a page opens too where another version of the engine has kept what was typ
   const url = Buffer.from(site.url('/form'));
   const head = Buffer.alloc(16);
   for (const [at, value] of [99, 1, 0, url.length].entries()) head.writeInt32BE(value, 4 * at);
-  const step = desktop.keyStore.seal(Buffer.concat([head, url]).toString('base64'));
+  const step = desktop.keyStore.seal(`n\n${Buffer.concat([head, url]).toString('base64')}`);
   typed().set('n', Buffer.from(step).toString('base64'));
   await open('n', site.url('/form'));
   await ask('destroy', 'n');
