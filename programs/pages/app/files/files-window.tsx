@@ -41,6 +41,8 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
   // Whoever closes the room closes it too.
   useEffect(() => () => openFile.become(null), []);
   const [last, setLast] = useState<string | null>(null);
+  /** Each one begins the list anew at its file, also at the same one again. */
+  const [looks, setLooks] = useState(0);
   const kept = files.all();
   const state = files.state();
   /** What the person has chosen meanwhile stays chosen. */
@@ -67,6 +69,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
     // Of one that another program opens, its row says what becomes of it.
     show(null);
     setLast(wanted?.id ?? null);
+    setLooks(looks + 1);
     if (wanted) fileActs(wanted, { files, copies, show })[0]?.act();
     else place.current?.scrollIntoView();
   });
@@ -103,7 +106,7 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
         {state !== 'kept' && <p role="status">{texts[state]}</p>}
         {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
         {kept && (
-          <FilesList key={last} all={kept} {...{ files, copies, chosen, choose, show, last }} />
+          <FilesList key={looks} all={kept} {...{ files, copies, chosen, choose, show, last }} />
         )}
         <TasksOf tasks={files.tasks} isMeant={isCopy} look="link" class="standing" />
       </div>
