@@ -68,7 +68,7 @@ export async function outsideDocuments({ root, isUnlocked, ...ports }: OutsideDo
     const states = new Map<string, OutsideDocument['state']>(openings);
     for (const { fileId, hasFailed, isParted } of await copies.all()) {
       const state = hasFailed ? 'not-kept' : isParted ? 'both-kept' : 'open';
-      if (state !== 'open' || !states.has(fileId)) states.set(fileId, state);
+      if (state === 'not-kept' || !states.has(fileId)) states.set(fileId, state);
     }
     const now = Array.from(states, ([id, state]) => ({ id, state }));
     if (isDeepStrictEqual(now, shown)) return;

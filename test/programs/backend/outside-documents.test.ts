@@ -11,6 +11,7 @@ import { followedFiles } from '../../../programs/backend/files/kept-files.ts';
 import type { ShellFiles } from '../../../programs/backend/main-side/shell-files.ts';
 import { outsideDocuments } from '../../../programs/backend/outside/outside-documents.ts';
 import { fileStore } from '../../../programs/shared/files/file-store.ts';
+import type { OutsideDocument } from '../../../programs/shared/outside-documents.ts';
 import type { FilesNotice } from '../../../src/main/local/cloud-files/files-notices.ts';
 import { refused } from '../../../src/shared/coded-error.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
@@ -61,6 +62,7 @@ async function workspace({
     outside,
     beginAnew: () => outsideDocuments(ports),
     open: () => outside.open(id),
+    changeInside: () => files.write(id, Readable.from([Buffer.from('changed')])),
     copies: async () =>
       // A file beside the folders is no document that lies open.
       (await readdir(root, { recursive: true })).filter(name => /^[a-z2-7]{8}(?:\W|$)/.test(name)),
@@ -111,6 +113,20 @@ test('a full disk is named as what keeps a document from being opened', async ()
   main.isDiskFull = false;
   await open();
   await expect.poll(told).toMatchObject([{ state: 'open' }]);
+});
+
+test('what keeps a document from being opened is told also where both its versions stay', async () => {
+  const { main, outside, open, changeInside, save } = await workspace();
+  const told = await heardFrom(outside);
+  await open();
+  await changeInside();
+  await save('changed outside');
+  await outside.release(randomUUID());
+  await expect.poll(told).toMatchObject([{ state: 'both-kept' }]);
+  const [parted] = told() as readonly OutsideDocument[];
+  main.answer = refused('LOCAL_FILES_FAILED');
+  await outside.open(parted?.id ?? '');
+  await expect.poll(told).toEqual([{ id: parted?.id, state: 'failed' }]);
 });
 
 test('a backend that begins anew knows at once which documents are open', async () => {
