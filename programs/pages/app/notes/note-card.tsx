@@ -72,6 +72,9 @@ export function NoteCard({
       field.current.scrollTop = 0;
       isWriting.current = false;
       setRefused(false);
+      // It was opened over any of the others, as by a search.
+      if (document.activeElement === card.current)
+        card.current?.scrollIntoView({ block: 'nearest' });
       return;
     }
     const at =
