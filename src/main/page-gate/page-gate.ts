@@ -1,7 +1,7 @@
 import { KELVORA_LOCAL } from '../../shared/contracts/page-bridge/local-shell-bridge.ts';
 import { workGuardAnswers } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { safely } from '../../shared/guarded.ts';
-import { listenerList } from '../../shared/listeners.ts';
+import { listenerList, until } from '../../shared/listeners.ts';
 import { once } from '../../shared/queues.ts';
 import { laysViews } from './view-laying.ts';
 
@@ -54,7 +54,8 @@ export function createPageGate() {
   const viewHolds = listenerList<[held: boolean]>();
   const zooms = listenerList<[factor: number]>();
 
-  const teardowns = counted(() => {});
+  const teardownSteps = listenerList();
+  const teardowns = counted(() => teardownSteps.tell());
   const reloads = counted(() => {});
   const fileDialogs = counted(open => dialogs.tell(open));
   const browserViews = counted(firstAndLast(viewHolds.tell));
@@ -167,6 +168,7 @@ export function createPageGate() {
     },
     beginPageTeardown: teardowns.take,
     pageTeardownInProgress: () => teardowns.count() > 0,
+    pageTeardownOver: () => until(() => teardowns.count() === 0, [teardownSteps.add]),
     /** While a page is asked whether it may be loaded anew: its embedded views come back with it. */
     beginReload: reloads.take,
     reloadInProgress: () => reloads.count() > 0,

@@ -84,6 +84,8 @@ export function createWorkGuard(
 
   /** Everything is asked about before anything closes: whoever stays at one of them stays at all. */
   async function closeManagedEditorsBeforeQuit(): Promise<boolean> {
+    // The answer about a document whose window a lock still takes away would count for nothing.
+    await gate.pageTeardownOver();
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
       const closeEditors = await editorProtection.askToCloseManagedEditors();
       if (closeEditors === null) break;

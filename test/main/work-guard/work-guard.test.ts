@@ -253,3 +253,23 @@ it('loads no page anew beside which a document is open, and asks nothing of it',
   await settled();
   expect([asked(), host.asked('dialog.message').length]).toEqual([[0, 0], 1]);
 });
+
+it('asks about documents only once a lock has taken their windows away', async () => {
+  const { guard, ground, editorProtection } = await guardRig();
+  let asked = 0;
+  editorProtection.registerManagedEditorHostProtection({
+    hasEditors: () => true,
+    recoverEditors: () => true,
+    async askToCloseEditors() {
+      asked += 1;
+      return null;
+    },
+    hasAnyEditors: () => true,
+  });
+  const endTeardown = ground.gate.beginPageTeardown();
+  const confirmed = guard.confirmBeforeQuit();
+  await settled();
+  expect(asked).toBe(0);
+  endTeardown();
+  expect([await confirmed, asked]).toEqual([false, 1]);
+});
