@@ -41,6 +41,19 @@ test('a message box answers with the pressed button, or as cancelled', async () 
   expect(await desktop.dialogs.showMessageBox({ ...QUESTION, signal })).toEqual(cancelled);
 });
 
+test('a message box without a window stays above the one in front, wherever the person clicks', async () => {
+  const window = desktop.windows.create({ width: 900, height: 700 });
+  await expect.poll(window.isFocused).toBe(true);
+  const answered = desktop.dialogs.showMessageBox({ ...QUESTION, title: 'Asked' });
+  await expect.poll(() => xdotool('search', '--onlyvisible', '--name', 'Asked')).not.toBe('');
+  const { x, y } = window.bounds();
+  // It takes the keyboard once more after a double click's time.
+  xdotool('mousemove', x + 20, y + 20, 'sleep', 1, 'click', 1);
+  xdotool('search', '--name', 'Asked', 'mousemove', '--window', '%1', 20, 20, 'click', 1);
+  expect(await pressing('Return', answered)).toMatchObject({ response: 1 });
+  window.destroy();
+});
+
 async function heightOfBox(title: string, message: string, detail = '') {
   const close = new AbortController();
   const box = { title, message, detail, cancelId: 0, signal: close.signal };

@@ -68,6 +68,12 @@ def parent_of(window):
     return None if window is None else windows[window]
 
 
+def window_in_front():
+    """A click into it would else lay it over a question that has no window."""
+    active = QtWidgets.QApplication.activeWindow()
+    return active if active in windows.values() else None
+
+
 @operation("dialog.message")
 def show_message(
     dialog,
@@ -81,7 +87,7 @@ def show_message(
     checkbox,
     rightToLeft,
 ):
-    box = MessageBox(ICONS[icon], title, message, parent=parent_of(window))
+    box = MessageBox(ICONS[icon], title, message, parent=parent_of(window) or window_in_front())
     box.setInformativeText(detail)
     direction = Qt.LayoutDirection
     box.setLayoutDirection(direction.RightToLeft if rightToLeft else direction.LeftToRight)
