@@ -377,6 +377,10 @@ test('who looks for a document that another program opens finds its row, which s
   await press('nav [title=Files]');
   await openFound('lease');
   await expect.poll(reached).toBe('lease.docx');
+  xdotool('key', 'End');
+  await expect.poll(reached).not.toBe('lease.docx');
+  await openFound('lease');
+  await expect.poll(reached).toBe('lease.docx');
 });
 
 test('a dialog that a double click opens has the keyboard', async () => {
