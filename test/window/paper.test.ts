@@ -322,10 +322,13 @@ test('a form in a PDF file is printed with its fields, in which nothing can be w
 
 test('whoever would write into a PDF file reads that it is only read, in the language of now', async () => {
   const { page, middle } = await viewed(await redForm());
-  desktop.application.setLanguage('en', { ...NO_WORDS, noForms: 'Only read. '.repeat(9) });
+  desktop.application.setLanguage('en', {
+    ...NO_WORDS,
+    noForms: `Only${'\u2003'.repeat(20)}read.`,
+  });
   await page.load(`${await siteOf(await redForm())}file`);
   const [x, y] = middle;
-  // Beside the middle, where a notice without words would not reach.
+  // Between its two words, where a notice without any would not reach.
   const seen = watchPoint(x - 100, y - 185);
   const click = () => {
     xdotool('mousemove', ...middle, 'click', 1);

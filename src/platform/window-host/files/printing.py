@@ -209,6 +209,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
         layout, ranges = device.pageLayout(), device.pageRanges()
 
         def made(pdf):
+            entry.printing.later = None  # From now on the page may go.
             if takes_file(device) and pdf.ranges.isEmpty():
                 is_written = write_file(device.outputFileName(), pdf.data)
                 later.answer("printed" if is_written else "failed")
