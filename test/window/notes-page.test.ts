@@ -229,7 +229,7 @@ test('of a long line the words are shown that were looked for, and from which no
   const before = `B. Home\n1. דנה. ${'All plumbers are well. '.repeat(40)}In the first or the second MONDAY of MAY the plumber comes!`;
   held.set(
     idOf(14),
-    `${before} ${'The rest follows. '.repeat(40)}\nAsk Mr. Cohen\nCall the plumber, or the neighbour who has a key, at 03 612 34 56`,
+    `${before} ${'The rest follows. '.repeat(40)}\nAsk Mr. Cohen\nCall the plumber, or the neighbour who has a key, at +33 1 23 45 67 89`,
   );
   await page.load(address);
   // The played backend finds nothing: only what has come is looked through.
@@ -251,8 +251,8 @@ test('of a long line the words are shown that were looked for, and from which no
   xdotool('type', 'cohen');
   await expect.poll(first).toMatch(/^Ask Mr. Cohen\n/);
   xdotool('key', 'ctrl+a');
-  xdotool('type', '036123456');
-  await expect.poll(first).toMatch(/^… .* 03 612 34 56\n/);
+  xdotool('type', '+33123456789');
+  await expect.poll(first).toMatch(/^… .* \+33 1 23 45 67 89\n/);
   xdotool('key', 'ctrl+a');
   xdotool('type', 'plumber');
   await expect

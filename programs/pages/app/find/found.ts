@@ -113,7 +113,7 @@ function fromWord(line: string, sentenceAt: number, words: string): string {
   const isFound = finds(firstOf(words));
   // A telephone number may be written in several parts.
   const place = said.findIndex(
-    (_, at) => at >= first && isFound(said.slice(Math.max(at - 4, first), at + 1).join(' ')),
+    (_, at) => at >= first && isFound(said.slice(Math.max(at - 7, first), at + 1).join(' ')),
   );
   const fits = (from: number) => said.slice(from, place + 1).join(' ').length <= MOST_SEEN;
   const from = said.findIndex((_, at) => at >= place || ((at === 0 || at >= first) && fits(at)));

@@ -179,9 +179,12 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     const opened = chosen();
     // A document outlived the page that it was open in, and waits for its place.
     for (const { view } of take(kept)) if (view.isDocument) void view.wake();
-    // The person was quicker, and needs the empty tab only once something was typed there.
-    if (opened?.view.page().typed) choose(opened.id);
-    else if (opened?.view.page().address === '') void end(opened.id);
+    // The person was quicker, and needs the empty tab only if they typed there, or opened it beside another.
+    const page = opened?.view.page();
+    if (!opened || !page) return;
+    if (page.typed) choose(opened.id);
+    else if (page.address === '' && !kept.open.some(({ id }) => id === opened.id))
+      void end(opened.id);
   }
 
   function take({ open: kept, chosen }: KeptTabs): readonly Tab[] {
