@@ -41,7 +41,9 @@ def is_whole(binding, folder):
     """Looked for, not loaded: a process can't have two."""
     package = PathFinder.find_spec(binding, [folder])
     folders = package and package.submodule_search_locations
-    return bool(folders) and all(PathFinder.find_spec(module, folders) for module in MODULES)
+    # Python loads the first of the name, also where that has only some of the parts.
+    is_first = bool(folders) and package.origin == PathFinder.find_spec(binding).origin
+    return is_first and all(PathFinder.find_spec(module, folders) for module in MODULES)
 
 
 def __getattr__(name):

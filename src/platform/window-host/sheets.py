@@ -9,6 +9,7 @@ the width and the height that it is to have in dots, and each answer is its pict
 import faulthandler
 import io
 import json
+import signal
 import sys
 
 from qt import QtCore, QtGui, QtPdf  # Knows where else packages may lie.
@@ -22,6 +23,10 @@ QUICKLY = 80
 
 
 def main():
+    # The end of the session tells every process to end, while the windows still wait for what is printed.
+    for name in ("SIGINT", "SIGTERM", "SIGHUP"):
+        if hasattr(signal, name):
+            signal.signal(getattr(signal, name), signal.SIG_IGN)
     given = sys.stdin.buffer
     password, length = json.loads(given.readline())
     data = given.read(length)

@@ -55,8 +55,9 @@ class GreedySites:
         free = shutil.disk_usage(kept[0].folder).free
         self.free = max(self.free, free)
         is_due = self.free - free > STEP or self.calls == FIRST_LOOK
-        # What is being cleared is still there: they are looked at as soon as it has gone.
-        if is_due and not any(session.clearings for session in kept):
+        if is_due and any(session.clearings for session in kept):
+            self.calls -= CALLS  # What is being cleared is still there: this look comes again.
+        elif is_due:
             self.free = free
             for session in kept:
                 Look(session)

@@ -63,7 +63,7 @@ export function backupOperations(
       return operate({ archivePath, ...request, onEnded });
     });
     // What was refused before anything stopped has no end of its own.
-    if (kind === 'backup' && !core.stopping()) await note.ended(result);
+    if (kind === 'backup' && !result.ok && !core.stopping()) await note.ended(result);
     // The restored workspace has its own PIN attempts and sessions: it opens only anew.
     if (kind === 'restore' && result.ok) await lockNow();
     // Then the programs stay stopped until the next start: the workspace's window would be blank.
