@@ -366,7 +366,7 @@ test('the cards are one stop for Tab: the arrows lead from one to the next', asy
     page.value("[...document.querySelectorAll('.note')].indexOf(document.activeElement)");
   xdotool('key', 'Escape', 'Right', 'Right', 'Left');
   await expect.poll(card).toBe(1);
-  expect(await page.value('document.activeElement.ariaLabel')).toContain('Note 1.');
+  await expect.poll(() => page.value('document.activeElement.ariaLabel')).toContain('Note 1.');
   xdotool('key', 'shift+Tab');
   await expect.poll(() => page.value('document.activeElement.className')).toContain('primary');
   xdotool('key', 'Tab');
