@@ -25,3 +25,11 @@ it.each([
 ])('%j is written as %s text, on the %s', (text, dir, textAlign) => {
   expect(ownDirection(text)).toEqual({ dir, style: { textAlign } });
 });
+
+// Without the fix, each of them takes minutes.
+it.each(['\r', '\u2028', '\u2029'])(
+  'finds the side of a long text without letters whose lines end with %j',
+  end => {
+    expect(linesSide(`12.5${end}`.repeat(200_000))).toBeUndefined();
+  },
+);

@@ -18,12 +18,19 @@ const OLD_LETTERS: Readonly<Record<'he' | 'ar', string>> = {
     '\u064b\u064c\u064d\u064eô\u064f\u0650÷\u0651ù\u0652ûü\u200e\u200fے',
 };
 
-/** The engine would lay out one of a million letters, as in many files of data, for a minute. */
-const LONG_LINE = /.{5000}(?=.)/gu;
+/**
+ * Matches each line in pieces of at most 5,000 characters, and the character after a piece if the line
+ * continues there. Chromium would need a minute to lay out a line of a million characters.
+ */
+const LINE_PIECES = /.{1,5000}(?=(.?))/gu;
 
-/** What a person can read of the beginning of a file; null: it is no text. */
+/** Returns the text that a file begins with, with its long lines divided. Returns null if it is no text. */
 export function shownText(beginning: Uint8Array, language: InterfaceLanguage): string | null {
-  return textOf(beginning, language)?.replace(LONG_LINE, '$&\n') ?? null;
+  const text = textOf(beginning, language);
+  return (
+    text?.replace(LINE_PIECES, (piece, next: string) => (next === '' ? piece : `${piece}\n`)) ??
+    null
+  );
 }
 
 function textOf(beginning: Uint8Array, language: InterfaceLanguage): string | null {

@@ -1,4 +1,8 @@
-const FIRST_LETTERS = /^[^\p{L}\n]*(\p{L})/gmu;
+/**
+ * Finds the first letter of each line. A line also ends at `\r`, U+2028 and U+2029, because `^` matches
+ * after them too. If the search went on past them, its time would grow with the square of the length.
+ */
+const FIRST_LETTERS = /^[^\p{L}\n\r\u2028\u2029]*(\p{L})/gmu;
 export const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u;
 
 /**
