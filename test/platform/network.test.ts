@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { createServer as createHttpServer } from 'node:http';
 import { type AddressInfo, connect, createServer, type Server } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
+import { HostError } from '../../src/platform/host.ts';
 import { shownLogin } from '../../src/platform/network/connect-through-proxy.ts';
 import { createNetwork } from '../../src/platform/network/network.ts';
 import { createSessionProxy, type SessionRules } from '../../src/platform/network/session-proxy.ts';
@@ -277,6 +278,15 @@ test('no proxy is asked for what lies on this computer', async () => {
     expect(await get(`http://${name}:${site.port}/`)).toMatch(/plain$/);
   }
   expect(asked).toEqual([]);
+});
+
+test('nothing connects while no proxy of the system can be used', async () => {
+  const call = () => Promise.reject(new HostError('unsupported'));
+  const resolve = async () => ['127.0.0.1'];
+  const site = await anySite();
+  const network = createNetwork({ host: { call }, resolve });
+  const connecting = network.connect({ host: 'a.test', port: site.port });
+  await expect(connecting).rejects.toMatchObject({ code: 'NETWORK_UNREACHABLE' });
 });
 
 test('a session that connects directly passes the proxy of the computer by', async () => {

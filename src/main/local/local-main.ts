@@ -61,6 +61,11 @@ async function start(): Promise<void> {
   windowHost.on('pages.half-walled', () =>
     log("start: pages have no user namespace of their own, so the engine's sandbox is not whole"),
   );
+  windowHost.on('network.no-usable-proxy', () =>
+    log(
+      "network: the system's settings name only proxies of other kinds than HTTP and SOCKS 5, so connections are refused",
+    ),
+  );
   const recorded =
     kind === 'development'
       ? { ...desktop, dialogs: recordMessageBoxes(desktop.dialogs, log) }

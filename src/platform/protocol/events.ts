@@ -16,6 +16,11 @@ export interface HostEvents {
   fault: { text: string };
   /** The system gives pages no user namespace, and so their engine but half its sandbox. */
   'pages.half-walled': Record<string, never>;
+  /**
+   * The system's settings name only proxies of kinds that can't be used, so `network.proxy` fails.
+   * Sent once in each run.
+   */
+  'network.no-usable-proxy': Record<string, never>;
   /** macOS: the person came to the program while it showed no window, as by its icon in the Dock. */
   'app.recalled': Record<string, never>;
   /** macOS: the person asked for it in the Dock or the system's own menu, or their session ends. */

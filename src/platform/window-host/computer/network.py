@@ -7,7 +7,7 @@ import traceback
 
 from computer.this_system import module_for
 from qt import QtCore, QtNetwork
-from wire import Later, Refusal, operation
+from wire import Later, Refusal, operation, tell
 
 ProxyType = QtNetwork.QNetworkProxy.ProxyType
 SILENT_SECONDS = 10
@@ -50,11 +50,17 @@ def answer_all():
 
 def find_all():
     proxy_for = None
+    is_reported = False
     while True:
         url, later = taken.get()
         try:
             proxy_for = proxy_for or finder()
             later.answer(proxy_for(url))
+        except LookupError as reason:
+            later.refuse("unsupported", str(reason))
+            if not is_reported:  # Once is enough for the log, because pages open many connections.
+                is_reported = True
+                tell("network.no-usable-proxy")
         except Exception:
             later.refuse("failed", traceback.format_exc())
         is_free.set()
