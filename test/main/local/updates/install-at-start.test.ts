@@ -4,6 +4,10 @@ import { chmodSync, copyFileSync, mkdirSync, rmSync, writeFileSync } from 'node:
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import {
+  type AcceptedManifest,
+  writeUpdateState,
+} from '../../../../src/main/local/updates/checking/update-state.ts';
+import {
   type InstallAtStartOptions,
   installPendingAtStart,
   makeWayForInstaller,
@@ -91,6 +95,18 @@ it.each([
   expect(scene.waits).toEqual([1200]);
 });
 
+/** The record of an accepted check that withdrew 1.1.0. */
+const WITHDRAWS_UPDATE: AcceptedManifest = {
+  manifestIssuedAtMs: 0,
+  manifestDigest: 'a'.repeat(64),
+  manifestSequence: 1,
+  timestampIssuedAtMs: null,
+  timestampDigest: null,
+  keySetDigest: 'b'.repeat(64),
+  withdrawn: [{ version: '1.1.0', reason: 'FAULT' }],
+  acceptedAtMs: 0,
+};
+
 interface Refused {
   readonly detail: string;
   readonly prepare: (scene: Scene) => unknown;
@@ -103,6 +119,15 @@ it.each<Refused>([
   {
     detail: 'INSTALL_NOT_NOW (not-newer)',
     prepare: ({ remember }) => remember({}, { version: '1.0.0' }),
+    keeps: false,
+  },
+  {
+    detail: 'INSTALL_NOT_NOW (withdrawn)',
+    // Even an update that would not be installed now is forgotten, because a later quit installs it.
+    prepare: async ({ folder, remember }) => {
+      await remember({}, { validUntilMs: 0 });
+      await writeUpdateState(folder, { channels: { test: WITHDRAWS_UPDATE } });
+    },
     keeps: false,
   },
   {

@@ -51,10 +51,9 @@ async function computer() {
       const issuedAt = clock.now() + sequence * 1000;
       sign({ releases: [release('1.1.0')], sequence, issuedAt, ...change });
     },
-    /** Another file that the feed has. */
-    offer(version: string): UpdateFile {
+    /** Puts another installer into the feed. */
+    offer(version: string, path = `files/kelvora-${version}.exe`): UpdateFile {
       const bytes = Buffer.alloc(200_000, version);
-      const path = `files/kelvora-${version}.exe`;
       const sha512 = createHash('sha512').update(bytes).digest('base64');
       feed.put([[path, bytes]]);
       return { ...INSTALLER_FILE, path, size: bytes.length, sha512 };
@@ -223,6 +222,27 @@ it.each([
   const later = await run();
   await later.check();
   expect(later.waiting.readyToInstall()).toBe(true);
+});
+
+it('deletes a withdrawn installer while the next one, which has the same file name, has to wait', async () => {
+  const { run, publish, release, offer, feed, downloads } = await computer();
+  publish();
+  await (await run()).check();
+  const next = release('1.2.0', offer('1.2.0', 'files/next/kelvora-1.1.0.exe'));
+  publish({ releases: [next], withdrawn: [{ version: '1.1.0', reason: 'FAULT' }] });
+  const installing = { checkSignature: async () => {}, mayDownload: async () => false };
+  await (await run('1.0.0', { installing })).check();
+  expect(await downloads()).toEqual([]);
+
+  // What has arrived of the next installer is kept while it has to wait.
+  feed.misbehave({ route: 'file', do: 'fall-silent', after: 1000 });
+  const interrupted = await run();
+  await interrupted.checkNow();
+  await expect.poll(downloads).toEqual(['kelvora-1.1.0.exe.partial']);
+  interrupted.stop();
+  await interrupted.downloadSettled();
+  await (await run('1.0.0', { installing })).check();
+  expect(await downloads()).toEqual(['kelvora-1.1.0.exe.partial']);
 });
 
 it('fetches a waiting file anew that has changed', async () => {

@@ -4,6 +4,7 @@ import { codeOf } from '../../../../shared/coded-error.ts';
 import { type Log, safely, succeeds } from '../../../../shared/guarded.ts';
 import { leftOf, spanFrom } from '../../../../shared/spans.ts';
 import { type Clock, systemClock, wait } from '../../../../shared/timers.ts';
+import { readUpdateState } from '../checking/update-state.ts';
 import { downloadPath, removeDownload, verifyUpdateFile } from '../fetching/downloads-folder.ts';
 import type { SignatureCheck } from '../service/quiet-download.ts';
 import {
@@ -44,8 +45,8 @@ export interface InstallAtStartOptions {
 }
 
 /**
- * Installs what waited through the last run, before anything of the workspace runs. True: the
- * installer is at work, and this process must end; else the start goes on.
+ * Installs the update that the last run has downloaded, before anything of the workspace starts.
+ * Returns true if the installer is running, because this process must exit then.
  */
 export async function installPendingAtStart(options: InstallAtStartOptions): Promise<boolean> {
   const { folder, installed, hidden, tell, clock = systemClock, log } = options;
@@ -59,6 +60,7 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
     pending,
     path: existsSync(path) ? path : null,
     newerThanInstalled: isNewer(version, installed),
+    isWithdrawn: await isWithdrawn(folder, version),
     attempts: attemptsFor(state, version),
     now,
     busy: safely(options.busy, ['document-open-elsewhere']),
@@ -79,7 +81,7 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   }
 
   const next = withAttempt(state, version, now);
-  // One that isn't counted could be made at every start, without end.
+  // An attempt that isn't counted could be repeated at every start.
   if (!(await succeeds(writeServiceState(folder, next)))) {
     log('update: at the start LOCAL_UPDATE_INSTALL_NOT_NOW (state-not-written)');
     return false;
@@ -96,6 +98,14 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   }
   log(`update: at the start installing ${attempt}`);
   return true;
+}
+
+/** Returns whether any update check on this computer has learned that the version was withdrawn. */
+async function isWithdrawn(folder: string, version: string): Promise<boolean> {
+  const { state } = await readUpdateState(folder);
+  return Object.values(state.channels).some(({ withdrawn }) =>
+    withdrawn.some(withdrawal => withdrawal.version === version),
+  );
 }
 
 /** The person hears once that a version can't be installed. */

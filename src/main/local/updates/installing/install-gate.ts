@@ -98,16 +98,20 @@ interface StartInstall extends InstallChecks {
   /** Null where the file is gone. */
   readonly path: string | null;
   readonly newerThanInstalled: boolean;
+  /** The maker has withdrawn this version since it was downloaded. */
+  readonly isWithdrawn: boolean;
   readonly attempts: number;
   readonly now: number;
   readonly busy: readonly BusyReason[];
 }
 
-/** Whether an update that waited through the last run is installed before anything else starts. */
+/** Decides whether an update from the last run is installed before anything else starts. */
 export async function decideInstallAtStart(input: StartInstall): Promise<InstallDecision> {
   const { pending, path, now } = input;
   if (!pending) return later('nothing-pending');
   if (!input.newerThanInstalled) return never('not-newer');
+  // Checked before all reasons to wait, because an update that waits is installed at a later quit.
+  if (input.isWithdrawn) return never('withdrawn');
   if (path === null) return never('no-file');
   if (!mayTryAgain(input.attempts)) return later('too-many-attempts');
   if (!(now < pending.validUntilMs)) return later('check-expired');

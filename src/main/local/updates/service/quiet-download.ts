@@ -95,13 +95,16 @@ export function quietDownload({
     }
   }
 
-  /** Null: it has to wait. */
+  /** Returns the path of the complete installer, or null if its download has to wait. */
   async function fetchFile(file: UpdateFile, signal: AbortSignal): Promise<string | null> {
     const path = downloadPath(folder, file);
     waiting.giveWay();
     await makeFolderDurably(dirname(path));
     await clearDownloads(folder, path);
     if (await succeeds(verifyUpdateFile(path, file))) return path;
+    // Another version's installer can have the same file name. That version may have been withdrawn,
+    // and the next start would install it. The partial download beside it is kept.
+    await removeDownload(path);
     if (!(await mayDownload().catch(() => true))) return waitFor('a metered connection');
     if (!(await hasRoomFor(path, file))) return waitFor('too little room');
     const url = fileUrl(feed, file.path);
