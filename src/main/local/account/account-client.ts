@@ -116,6 +116,8 @@ export interface VimraAccountClientOptions {
   onDoorSignedIn(fact: DoorSignIn): void;
   /** Whether the workspace belongs to another account, so that it refuses this one. */
   readonly isOtherAccount?: ((accountId: string) => boolean) | undefined;
+  /** Whether this computer has no workspace yet. */
+  readonly isFirstRun?: (() => boolean) | undefined;
 }
 
 export interface DoorSignIn {

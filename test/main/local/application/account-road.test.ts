@@ -87,6 +87,20 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   expect(next.application.signInAgainWanted()).toBe(false);
 });
 
+test('a first run whose sign-in lost its answer goes on with another account', async () => {
+  const { rig, sitting, start } = await installation();
+  sitting.person = { ...ADA, way: 'google' };
+  const run = await start();
+  await upToSignIn(run);
+  rig.service.command({ do: 'lose-answer', route: 'startSession' });
+  await run.application.signIn('google');
+  sitting.person = GRACE;
+  await run.application.signIn('google');
+  expect(reads(run)).toBe('The sign-in did not work. Try again.');
+  await run.application.signIn('google');
+  await run.shows('confirm-account');
+});
+
 test('a new computer takes the place of an old one where the account is full', async () => {
   const { rig, start } = await installation();
   const other = (await accountComputer(rig, GRACE)).run();

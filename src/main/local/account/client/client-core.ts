@@ -37,6 +37,7 @@ export interface AccountClientPorts {
   readonly log: AccountLog;
   readonly onDoorSignedIn?: ((fact: DoorSignIn) => void) | undefined;
   readonly isOtherAccount?: ((accountId: string) => boolean) | undefined;
+  readonly isFirstRun?: (() => boolean) | undefined;
 }
 
 /** The two places at which the person's own browser signs them in. */
@@ -62,7 +63,7 @@ interface InForce {
 
 /** What all of the client shares: its ports, and the little that is in force. */
 export function clientCore(ports: AccountClientPorts) {
-  const { log, network } = ports;
+  const { deviceKeys, log, network } = ports;
   const inForce: InForce = { life: 'made', deviceKey: null };
   /** Who follows the client. All are told after the step that made the news. */
   const heard = {
@@ -76,10 +77,16 @@ export function clientCore(ports: AccountClientPorts) {
     ...ports,
     timing: ports.settings.timing,
     deviceKey: () => inForce.deviceKey,
-    onEnded: tellChange,
+    onEnded(reason) {
+      // No account has this key any more, so the next sign-in begins with a new one.
+      if (reason === 'device-removed') void deleteDeviceKey();
+      tellChange(reason);
+    },
   });
 
   const closed = () => inForce.life === 'closed';
+  /** Whether this computer has no workspace yet, so that any account may sign in. */
+  const isFirstRun = () => ports.isFirstRun?.() === true;
 
   function record(): AccountRecord | null {
     const kept = closed() ? null : keeper.currentRecord();
@@ -92,6 +99,13 @@ export function clientCore(ports: AccountClientPorts) {
     const { accountId, deviceId, issuer, signupCompletedVia, signedInAtMs } = kept;
     return Object.freeze({ accountId, deviceId, issuer, signupCompletedVia, signedInAtMs });
   }
+
+  /**
+   * Deletes the device key from the disk, so that the next sign-in creates a new one. The copy in
+   * memory stays, because the service only accepts the sign-out of this sign-in with it.
+   */
+  const deleteDeviceKey = () =>
+    deviceKeys.remove().catch(() => log({ event: 'storage-failed', code: 'remove' }));
 
   function tellChange(reason: AccountChangeReason) {
     if (closed()) return;
@@ -110,8 +124,22 @@ export function clientCore(ports: AccountClientPorts) {
     /** The sign-in in force; null also while its sign-out waits to be told. */
     record,
     current,
+    deleteDeviceKey,
+    isFirstRun,
     tellChange,
     failureOf: (call: UnansweredCall) => failureOf(call, network),
+    /**
+     * Returns why no session was started. If another account has this computer's key although there
+     * is no workspace yet, that account's sign-in was never completed here, because its answer was
+     * lost. Then the key is deleted, so that any account can sign in at the next attempt.
+     */
+    async signInFailureOf(call: UnansweredCall) {
+      const refusal = failureOf(call, network);
+      if (refusal.code !== 'device-key-in-use' || !isFirstRun()) return refusal;
+      log({ event: 'device-key-replaced', code: refusal.code });
+      await deleteDeviceKey();
+      return failed('sign-in-failed');
+    },
     /**
      * Nothing is thrown to the client's callers: a fault is logged by its family. With an event, each
      * failure is logged too.

@@ -54,6 +54,7 @@ export function accountClientPorts(options: VimraAccountClientOptions): AccountC
     log: safeAccountLog(options.log),
     onDoorSignedIn: options.onDoorSignedIn,
     isOtherAccount: options.isOtherAccount,
+    isFirstRun: options.isFirstRun,
   };
 }
 

@@ -20,10 +20,27 @@ export function firstSignIn(
   held: HeldSignIns,
   present: PresentSignIn,
 ) {
+  async function signInWith(
+    key: DeviceKey,
+    attempt: Attempt,
+    { way, invitationCode }: SignInRequest,
+  ): Promise<SignInResult> {
+    if (attempt.signal.aborted) return attempt.cutShort();
+    // An earlier sign-out that reached the service later would end the session that this sign-in is
+    // about to start. The service only accepts it with the key of that earlier sign-in.
+    await core.keeper.settlePendingSignOut(attempt.signal);
+    if (attempt.signal.aborted) return attempt.cutShort();
+    core.inForce.deviceKey = key;
+    const signedIn = await signInByBrowser(core, attempt, way, key);
+    if (!signedIn.ok) return signedIn;
+    const { pending, authTime } = signedIn;
+    return present(attempt, pending, { authTime, invitationCode });
+  }
+
   return async (options?: SignInOptions): Promise<SignInResult> => {
     const request = signInRequestOf(options);
     if (request === null) return failed('invalid-request');
-    const { way, authentication, invitationCode } = request;
+    const { way, authentication } = request;
     if (!core.availableWays.includes(way)) return failed('sign-in-way-unavailable');
     const provesForPin = way !== 'microsoft' || pinWayBackBySignInOffered('microsoft-work');
     if (authentication === 'fresh' && !provesForPin) return failed('sign-in-cannot-be-fresh');
@@ -37,12 +54,13 @@ export function firstSignIn(
           const refusal = notNow(core, way);
           if (refusal) return refusal;
           core.log({ event: 'sign-in-started', ...(way !== 'email' && { code: way }) });
-          const key = await deviceKeyFor(core, attempt);
-          if ('code' in key) return key;
-          const signedIn = await signInByBrowser(core, attempt, way, key);
-          if (!signedIn.ok) return signedIn;
-          const { pending, authTime } = signedIn;
-          return present(attempt, pending, { authTime, invitationCode });
+          const loaded = await loadDeviceKey(core);
+          if ('code' in loaded) return loaded;
+          const result = await signInWith(loaded.key, attempt, request);
+          // The service may have registered the new key with a wrong account although its answer was
+          // lost. It would then refuse the key to the workspace's own account.
+          if (!result.ok && loaded.created && !core.isFirstRun()) await core.deleteDeviceKey();
+          return result;
         },
         'sign-in-failed',
       );
@@ -50,28 +68,26 @@ export function firstSignIn(
   };
 }
 
-/** No key that is kept safely, no sign-in: then nothing opens in the browser. */
-async function deviceKeyFor(
-  { deviceKeys, inForce, keeper, log }: ClientCore,
-  attempt: Attempt,
-): Promise<DeviceKey | AccountRefusal> {
-  let loaded: LoadedDeviceKey;
+/**
+ * Loads the device key, or creates one. Refuses the sign-in before the browser opens if the key
+ * cannot be stored safely.
+ */
+async function loadDeviceKey({
+  deviceKeys,
+  log,
+}: ClientCore): Promise<LoadedDeviceKey | AccountRefusal> {
   try {
-    loaded = await deviceKeys.loadOrCreate();
+    const loaded = await deviceKeys.loadOrCreate();
+    const { created, replacedBecause } = loaded;
+    if (replacedBecause) log({ event: 'device-key-replaced', code: replacedBecause });
+    else if (created) log({ event: 'device-key-created' });
+    return loaded;
   } catch (error) {
     return failed(storageCodeOf(error));
   }
-  const { key, created, replacedBecause } = loaded;
-  if (replacedBecause) log({ event: 'device-key-replaced', code: replacedBecause });
-  else if (created) log({ event: 'device-key-created' });
-  if (attempt.signal.aborted) return attempt.cutShort();
-  // Told later, an earlier sign-out would end the session that this sign-in is about to start; told
-  // with a new key, it would be refused.
-  await keeper.settlePendingSignOut(attempt.signal);
-  if (attempt.signal.aborted) return attempt.cutShort();
-  inForce.deviceKey = key;
-  return key;
 }
+
+type SignInRequest = NonNullable<ReturnType<typeof signInRequestOf>>;
 
 function signInRequestOf(options: unknown) {
   const request = readOptions(options, {

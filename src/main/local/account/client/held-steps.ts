@@ -53,7 +53,7 @@ export function heldSteps(
   async function recover(attempt: Attempt, pending: PendingSignIn, removeDeviceId: string) {
     const started = await pending.startInPlaceOf(removeDeviceId);
     if (started.ok) return complete(attempt, pending, started, null);
-    const failure = core.failureOf(started);
+    const failure = await core.signInFailureOf(started);
     const chooseAnother =
       started.kind === 'refused' &&
       (started.code === 'device-recently-active' || started.code === 'not-found');

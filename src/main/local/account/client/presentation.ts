@@ -50,7 +50,7 @@ export function signInPresentation(
       const started = await pending.start(invitationCode);
       if (started.ok) return completed(attempt, pending, started, authTime);
 
-      const failure = core.failureOf(started);
+      const failure = await core.signInFailureOf(started);
       if (started.kind !== 'refused' || pending.way === 'email') return failure;
       const refusal =
         invitationCode === undefined

@@ -17,7 +17,7 @@ import { resumeStoredSignIn } from './stored-sign-in.ts';
 /** The one object through which the program reaches the person's account. */
 export function vimraAccountClient(ports: AccountClientPorts) {
   const core = clientCore(ports);
-  const { current, deviceKeys, heard, inForce, keeper, lastWay, log, power } = core;
+  const { current, heard, inForce, keeper, lastWay, log, power } = core;
   const powerReleases = [power?.onSuspend(keeper.suspend), power?.onResume(keeper.resume)];
 
   const start = singleFlight(async () => {
@@ -85,10 +85,7 @@ export function vimraAccountClient(ports: AccountClientPorts) {
     async signOut({ asNewComputer } = { asNewComputer: false }) {
       if (core.closed()) return;
       cancelSignIn();
-      if (asNewComputer) {
-        // In memory it stays, to tell the service of this sign-out.
-        await deviceKeys.remove().catch(() => log({ event: 'storage-failed', code: 'remove' }));
-      }
+      if (asNewComputer) await core.deleteDeviceKey();
       // Until this computer is signed out, no longer: a silent service must not hold up the person.
       await new Promise<void>(done => {
         const told = core.guarded('sign-out', async () => {

@@ -36,6 +36,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
     currentAccountId: () => client.current()?.accountId ?? null,
     canStart: () => workspaceOpen(core),
   });
+  const isFirstRun = () => made.access?.snapshot().state === 'first-run';
   const client = factories.createAccountClient({
     settings: made.settings,
     directory: core.folders.account,
@@ -48,11 +49,9 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
     network: options.network,
     power: options.power,
     log: event => log(eventLine('account:', event)),
-    onDoorSignedIn: fact => {
-      const firstSignIn = made.access?.snapshot().state === 'first-run';
-      mailAfterSignIn.noteSignIn({ ...fact, firstSignIn });
-    },
+    onDoorSignedIn: fact => mailAfterSignIn.noteSignIn({ ...fact, firstSignIn: isFirstRun() }),
     isOtherAccount: accountId => made.access?.isOtherAccount(accountId) === true,
+    isFirstRun,
   });
   const unlisten = [making.listen(client), client.onChange(mailAfterSignIn.noteAccountChanged)];
 

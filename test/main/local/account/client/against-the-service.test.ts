@@ -62,6 +62,39 @@ test('an answer that was lost with a spent handle costs nobody the sign-in', asy
   expect(computer.log).toContain('renewal-repeated connection-lost 1');
 });
 
+test.each([
+  ['the answer to its start', 'startSession'],
+  ['the account that is read next', 'readAccount'],
+] as const)(
+  'after a first sign-in that lost %s, another account can sign in at the second attempt',
+  async (_, route) => {
+    const rig = await accountServiceForTest();
+    const computer = await accountComputer(rig);
+    const client = computer.run(ports => ({ ...ports, isFirstRun: () => true }));
+    rig.service.command({ do: 'lose-answer', route });
+    expect(said(await client.signIn())).toBe('service-unreachable');
+    computer.person = GRACE;
+    expect(said(await client.signIn({ way: 'google' }))).toBe('sign-in-failed');
+    expect(said(await client.signIn({ way: 'google' }))).toBe('ok');
+  },
+);
+
+test('after a removal, a wrong account whose answer was lost does not shut out the right one', async () => {
+  const rig = await accountServiceForTest();
+  const { computer, client } = await signedIn(rig);
+  const other = (await accountComputer(rig)).run();
+  await other.signIn();
+  await other.removeDevice(client.current()?.deviceId ?? '');
+  expect(said(await client.readAccount())).toBe('device-removed');
+
+  computer.person = GRACE;
+  rig.service.command({ do: 'lose-answer', route: 'startSession' });
+  expect(said(await client.signIn({ way: 'google' }))).toBe('service-unreachable');
+  await client.stop();
+  computer.person = ADA;
+  expect(said(await computer.run().signIn())).toBe('ok');
+});
+
 test('whoever signs out does not wait for a silent service', async () => {
   const rig = await accountServiceForTest();
   const { client, computer, heard } = await signedIn(rig);
