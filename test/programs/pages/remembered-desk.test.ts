@@ -183,6 +183,19 @@ it('a workspace that is away when the page begins forgets no tab', async () => {
   expect(after.tabs.chosen()?.view.page().address).toBe('https://since/');
 });
 
+it('an empty tab never says that its page has stopped working', async () => {
+  const { begin } = remembering();
+  const before = begin();
+  before.tabs.open({ address: 'https://page/' });
+  before.tabs.open({});
+  await settled();
+  await before.keepDesk();
+
+  const after = begin(undefined, true);
+  await expect.poll(after.addresses).toEqual(['https://page/', '']);
+  expect(after.tabs.all().map(({ view }) => view.page().failure)).toEqual(['crashed', null]);
+});
+
 it('at rest no page, document or file comes by itself, not even after a further lock', async () => {
   const { begin } = remembering();
   const before = begin();

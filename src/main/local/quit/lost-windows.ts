@@ -1,25 +1,39 @@
+import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { SettingsStores } from '../../page-gate/settings-stores.ts';
 
 export type LostWindows = ReturnType<typeof createLostWindows>;
 
 const KEY = 'lostWindowsInARow';
-/** Whatever takes the windows away as it loads would do so again at each start, and keep the person out. */
-const MOST_IN_A_ROW = 2;
+/** A page that crashes the window host while it loads would do so at each start, and lock the user out. */
+const MAX_IN_A_ROW = 2;
+/** A restored page that crashes the window host does so soon. Later it is more likely a log-out. */
+const MAX_OPEN_MS = 60_000;
 
-/** How many runs ended because the windows were lost, one after the other. */
-export function createLostWindows(stores: Pick<SettingsStores, 'open'>) {
+/** Counts the runs in a row that lost their windows soon after the workspace was opened. */
+export function createLostWindows(
+  stores: Pick<SettingsStores, 'open'>,
+  { elapsed }: Pick<Clock, 'elapsed'> = systemClock,
+) {
   const store = () => stores.open();
-  const before = Number(store().get(KEY, 0));
-  let isNoted = false;
+  let inARow = Number(store().get(KEY, 0));
+  let openedAt: number | null = null;
 
   return Object.freeze({
-    count: () => store().set(KEY, before + 1),
-    /** Asked when the workspace's page brings back what stood there: true for the first one at most. */
+    /** Called when the windows are lost. */
+    count() {
+      if (openedAt !== null && elapsed() - openedAt < MAX_OPEN_MS) store().set(KEY, inARow + 1);
+    },
+    /**
+     * Called each time the workspace's page restores what was open. Returns true if its external pages must
+     * wait for the user, which is possible only at the first call.
+     */
     wereTooMany(): boolean {
-      if (isNoted) return false;
-      isNoted = true;
-      if (before > 0) store().delete(KEY);
-      return before >= MOST_IN_A_ROW;
+      const isFirst = openedAt === null;
+      const wereMany = isFirst && inARow >= MAX_IN_A_ROW;
+      if (isFirst && inARow > 0) store().delete(KEY);
+      if (openedAt !== null && elapsed() - openedAt >= MAX_OPEN_MS) inARow = 0;
+      openedAt = elapsed();
+      return wereMany;
     },
   });
 }

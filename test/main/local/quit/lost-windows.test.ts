@@ -3,28 +3,38 @@ import { createLostWindows } from '../../../../src/main/local/quit/lost-windows.
 import { createSettingsStores } from '../../../../src/main/page-gate/settings-stores.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
+/** `|` is an opening of the workspace, `.` a minute, and `x` the loss of all windows. */
 it.each([
-  { runs: ['lost'], atRest: false },
-  { runs: ['lost', 'lost'], atRest: true },
-  { runs: ['lost', 'lost before it was opened'], atRest: true },
-  { runs: ['lost', 'quit', 'lost'], atRest: false },
-  { runs: ['lost', 'lost', 'never opened'], atRest: true },
-  { runs: ['lost', 'lost', 'lost'], atRest: true },
-  { runs: ['lost', 'lost', 'quit'], atRest: false },
-])('after runs that ended as $runs the next begins at rest: $atRest', async ({ runs, atRest }) => {
+  { why: 'only one run lost its windows', runs: ['|x'], mustWait: false },
+  { why: 'two runs lost them', runs: ['|x', '|x'], mustWait: true },
+  { why: 'three runs lost them', runs: ['|x', '|x', '|x'], mustWait: true },
+  { why: 'the user quit between two losses', runs: ['|x', '|', '|x'], mustWait: false },
+  { why: 'the user quit after two losses', runs: ['|x', '|x', '|'], mustWait: false },
+  { why: 'the workspace was not opened since', runs: ['|x', '|x', ''], mustWait: true },
+  { why: 'the user logged out twice after a while', runs: ['|.x', '|.x'], mustWait: false },
+  { why: 'the user logged out twice before opening', runs: ['x', 'x'], mustWait: false },
+  { why: 'a later run lasted', runs: ['|x', '|.x', '|x'], mustWait: false },
+  { why: 'windows were lost after an unlock', runs: ['|x', '||x'], mustWait: true },
+  { why: 'the run had lasted before the unlock', runs: ['|x', '|.|x'], mustWait: false },
+])('external pages wait for the user: $mustWait, because $why', async ({ runs, mustWait }) => {
   const folder = await temporaryFolder();
+  let elapsed = 0;
   const begin = () => {
     const stores = createSettingsStores({ folder, packaged: true, log: () => expect.fail() });
-    return { ...createLostWindows(stores), written: stores.written };
+    const lostWindows = createLostWindows(stores, { elapsed: () => elapsed });
+    return { ...lostWindows, written: stores.written };
   };
   for (const run of runs) {
     const { wereTooMany, count, written } = begin();
-    if (run === 'lost' || run === 'quit') wereTooMany();
-    if (run.startsWith('lost')) count();
+    for (const event of run) {
+      if (event === '|') wereTooMany();
+      else if (event === '.') elapsed += 60_000;
+      else count();
+    }
     await written();
   }
   const { wereTooMany, written } = begin();
-  // After a lock all comes back as it was.
-  expect([wereTooMany(), wereTooMany()]).toEqual([atRest, false]);
+  // After a lock, all pages are restored as they were.
+  expect([wereTooMany(), wereTooMany()]).toEqual([mustWait, false]);
   await written();
 });

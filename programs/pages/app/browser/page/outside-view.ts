@@ -39,7 +39,8 @@ export function openOutsideView(ports: OutsideViewPorts) {
   const { browser, tab, place, zoom, makeRoom, show } = ports;
   const { id, kind, partition } = tab;
   const { address, title, hasFailed } = tab;
-  const failure = hasFailed ? 'crashed' : null;
+  // An empty tab has no page that could have crashed.
+  const failure = hasFailed && address !== '' ? 'crashed' : null;
   const page = shownValue<PageState>({ ...NO_PAGE, address, title, failure });
   let isAwake = false;
   let box = place;
