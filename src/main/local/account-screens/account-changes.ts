@@ -3,10 +3,10 @@ import type {
   AccountSentence,
   ComputerName,
 } from '../../../shared/contracts/account-screens-view.ts';
-import type { AccountRefusal } from '../account/account-client.ts';
-import { DELETION_WORD } from '../account/service/account-codes.ts';
+import type { AccountRefusal, KeptAccount } from '../account/account-client.ts';
+import { type AccountCode, DELETION_WORD } from '../account/service/account-codes.ts';
 import type { Deletion } from '../account/service/answers/account-answers.ts';
-import type { ScreensClient } from './account-reading.ts';
+import type { AccountReading, ScreensClient } from './account-reading.ts';
 import type { FormatDate } from './account-rows.ts';
 import { codeSentence, keepRemovalReason, removalRefusal } from './account-sentences.ts';
 
@@ -16,6 +16,11 @@ export interface StepEnd {
   readonly sentences: readonly AccountSentence[];
   readonly keepRemoveOffer?: ComputerName | null;
   readonly signInAgainAfter?: boolean;
+  /**
+   * Set if the service's answer was lost. Returns what to tell the user if the account, which was
+   * read again since, shows that the change was made all the same, else null.
+   */
+  readonly endSeenIn?: (account: AccountReading) => StepEnd | null;
 }
 
 export interface ChangePorts {
@@ -36,10 +41,12 @@ export async function carryOut(change: AccountChange, ports: ChangePorts): Promi
     case 'remove': {
       const { deviceId, name } = change;
       const answer = await client.removeDevice(deviceId);
-      if (answer.ok) return says({ key: 'removeComputerDone', name });
+      const removed = says({ key: 'removeComputerDone', name });
+      if (answer.ok) return removed;
       if (answer.code === 'fresh-sign-in-required') return refused(answer);
       return {
         sentences: [removalRefusal(answer, name)],
+        ...ifAnswerLost(answer, account => (isRemoved(deviceId, account) ? removed : null)),
         keepRemoveOffer: answer.code === 'deletion-waiting' ? { deviceId, name } : null,
         signInAgainAfter: answer.code === 'device-signed-in-later',
       };
@@ -47,13 +54,30 @@ export async function carryOut(change: AccountChange, ports: ChangePorts): Promi
     case 'keep-remove':
       return keepAndRemove(client, change);
     case 'rename': {
-      const answer = await client.renameDevice(change.deviceId, change.name);
-      return answer.ok ? NOTHING_TO_SAY : says(codeSentence(answer.code));
+      const { deviceId, name } = change;
+      const answer = await client.renameDevice(deviceId, name);
+      if (answer.ok) return NOTHING_TO_SAY;
+      const isRenamed = ({ computers }: AccountReading) =>
+        computers.some(one => one.deviceId === deviceId && one.name === name);
+      return {
+        ...says(codeSentence(answer.code)),
+        ...ifAnswerLost(answer, account => (isRenamed(account) ? NOTHING_TO_SAY : null)),
+      };
     }
     case 'delete': {
       const answer = await client.endAccount(DELETION_WORD);
-      if (answer.ok) return deletionAsked(answer.value, formatDate, 'deletionWaitingBody');
-      return answer.code === 'deletion-waiting' ? NOTHING_TO_SAY : refused(answer);
+      const asked = (deletion: Deletion) =>
+        deletionAsked(deletion, formatDate, 'deletionWaitingBody');
+      if (answer.ok) return asked(answer.value);
+      if (answer.code === 'deletion-waiting') return NOTHING_TO_SAY;
+      return {
+        ...refused(answer),
+        ...ifAnswerLost(answer, ({ signedIn, details }) => {
+          // The account screen itself says that the account was deleted.
+          if (!signedIn) return NOTHING_TO_SAY;
+          return details?.deletion ? asked({ state: 'waiting', ...details.deletion }) : null;
+        }),
+      };
     }
     case 'delete-suspended': {
       const answer = await client.endAccountByDevice(DELETION_WORD);
@@ -71,10 +95,15 @@ export async function carryOut(change: AccountChange, ports: ChangePorts): Promi
   }
 }
 
-/** Without a computer to remove: nothing has to be proved to keep what one has. */
+/** Cancels the deletion of the account. This needs no PIN, because nothing is lost by it. */
 export async function keepAccount(client: ScreensClient): Promise<StepEnd> {
   const answer = await client.keepAccount();
-  return says(answer.ok ? { key: 'deletionCancelledBody' } : codeSentence(answer.code));
+  const kept = says({ key: 'deletionCancelledBody' });
+  if (answer.ok) return kept;
+  return {
+    ...says(codeSentence(answer.code)),
+    ...ifAnswerLost(answer, account => (isKept(account) ? kept : null)),
+  };
 }
 
 async function keepAndRemove(
@@ -82,8 +111,21 @@ async function keepAndRemove(
   { deviceId, name }: ComputerName,
 ): Promise<StepEnd> {
   const answer = await client.keepAccount({ removeDeviceId: deviceId });
-  if (!answer.ok) return says(codeSentence(answer.code));
-  const { removalRefused, removed } = answer.value;
+  if (answer.ok) return accountKept(answer.value, name);
+  const refusal = 'removalRefused' in answer ? { removalRefused: answer.removalRefused } : {};
+  return {
+    ...says(codeSentence(answer.code)),
+    ...ifAnswerLost(answer, account => {
+      const removed = isRemoved(deviceId, account);
+      return isKept(account) ? accountKept({ ...refusal, removed }, name) : null;
+    }),
+  };
+}
+
+function accountKept(
+  { removalRefused, removed }: Pick<KeptAccount, 'removalRefused' | 'removed'>,
+  name: string,
+): StepEnd {
   if (removalRefused !== undefined) {
     return {
       sentences: [{ key: 'keepKeptNotRemoved', name }, keepRemovalReason(removalRefused, name)],
@@ -92,6 +134,30 @@ async function keepAndRemove(
   }
   const kept: AccountSentence = { key: 'deletionCancelledBody' };
   return removed ? says(kept, { key: 'removeComputerDone', name }) : says(kept);
+}
+
+/** After these codes the service may have made the change, because its answer wasn't understood. */
+const LOST_ANSWER_CODES: readonly AccountCode[] = [
+  'service-unreachable',
+  'service-answer-invalid',
+  'service-unavailable',
+  'offline',
+];
+
+function ifAnswerLost(
+  { code }: AccountRefusal,
+  endSeenIn: NonNullable<StepEnd['endSeenIn']>,
+): Pick<StepEnd, 'endSeenIn'> {
+  return LOST_ANSWER_CODES.includes(code) ? { endSeenIn } : {};
+}
+
+function isKept({ details }: AccountReading): boolean {
+  return details?.deletion === null;
+}
+
+/** The list always contains this computer, so an empty one could not be read. */
+function isRemoved(deviceId: string, { computers }: AccountReading): boolean {
+  return computers.length > 0 && computers.every(one => one.deviceId !== deviceId);
 }
 
 function deletionAsked(

@@ -142,18 +142,22 @@ export function screenFlow({
     choose,
     finish: (end: StepEnd) => finish(end),
     load,
-    /** Carries the step out, reads the account anew and tells how it went, or shows the next screen. */
+    /**
+     * Runs the step and reads the account again. Then it tells the user the result, or shows the next
+     * screen if that says everything.
+     */
     async run(
       change: AccountChange | null,
       step: () => Promise<StepEnd>,
       next: AccountScreen = change && 'deviceId' in change ? 'computers' : 'account',
     ) {
       const wasSignedIn = reading.signedIn;
-      const end = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', change }, () =>
+      const answered = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', change }, () =>
         step().catch(() => says(codeSentence('unexpected-failure'))),
       );
-      const newest = end && (await read({ change }));
-      if (!end || !newest) return true;
+      const newest = answered && (await read({ change }));
+      if (!answered || !newest) return true;
+      const end = answered.endSeenIn?.(newest) ?? answered;
       // The account screen says by itself that this computer has left the account.
       const hasLeft = wasSignedIn && !newest.signedIn;
       const sentences = end.sentences.filter(one => !hasLeft || !onlyTheConnectionEnded(one));

@@ -69,6 +69,58 @@ test('two computers of one account, as each shows it', async () => {
   await studio.client.stop();
 });
 
+test('a change whose answer was lost is told as the account shows it afterwards', async () => {
+  const at = await accountServiceForTest();
+  const studio = await computer(at, 'Studio');
+  const desk = await computer(at, 'Desk');
+  at.service.command({ do: 'fill', account: ADA.email });
+  const { screens } = desk;
+  type Route = 'deleteAccount' | 'keepAccount' | 'removeDevice' | 'renameDevice';
+  const loseAnswer = (route: Route) => at.service.command({ do: 'lose-answer', route });
+  async function remove(name: string) {
+    await desk.open('computers');
+    screens.removeComputer(desk.row(name)?.deviceId ?? '');
+    await screens.confirmPin(PIN);
+    return desk.reads();
+  }
+
+  await studio.open('delete');
+  loseAnswer('deleteAccount');
+  await studio.screens.confirmPin(PIN);
+  expect(studio.reads()).toMatch(/^Your Vimra account will be deleted on/);
+  await desk.open('computers');
+  await screens.signInAgain();
+  loseAnswer('keepAccount');
+  expect(await remove('Studio')).toBe(
+    'Deleting your Vimra account was cancelled. Your account stays. Studio was removed.',
+  );
+
+  await desk.open('delete');
+  await screens.confirmPin(PIN);
+  loseAnswer('keepAccount');
+  await screens.keepAccount();
+  expect(desk.reads()).toBe('Deleting your Vimra account was cancelled. Your account stays.');
+
+  await desk.open('rename');
+  screens.renameComputer('Kitchen');
+  loseAnswer('renameDevice');
+  await screens.confirmPin(PIN);
+  expect([desk.shown().screen, desk.reads()]).toEqual(['computers', '']);
+
+  at.service.command({ do: 'refuse', route: 'removeDevice', code: 'service-unavailable' });
+  expect(await remove('Old computer 3')).toMatch(/service can't be reached/);
+  loseAnswer('removeDevice');
+  expect(await remove('Old computer 3')).toBe('Old computer 3 was removed.');
+
+  at.service.command({ do: 'set-rules', rules: { deletionWaitDays: 0 } });
+  await desk.open('delete');
+  loseAnswer('deleteAccount');
+  await screens.confirmPin(PIN);
+  expect(desk.shown()).toMatchObject({ screen: 'account', signedIn: false, sentences: [] });
+  await desk.client.stop();
+  await studio.client.stop();
+});
+
 test('an account that wants a fresh sign-in, is suspended and then deleted', async () => {
   const at = await accountServiceForTest({ rules: { freshSignInRequired: true } });
   const { client, screens, shown, open, reads } = await computer(at, 'Desk');
