@@ -14,6 +14,7 @@ import {
 import { numberedName } from '../../../src/shared/file-name-room.ts';
 import { succeeds } from '../../../src/shared/guarded.ts';
 import { isHolderLockName, isSaveInProgressName } from '../../../src/shared/open-copies.ts';
+import { COMPOUND_FILE_SIGNATURE, isCompoundFileComplete } from './compound-file.ts';
 
 /** Where a file lies below the working root: each document has a folder of its own. */
 interface Place {
@@ -43,10 +44,10 @@ const LEFTOVER = /^[.~]|~$|\.(?:bak|asd|wbk|xlk|lock)$/i;
 /** A person may name one like a draft. */
 const DOCUMENT = /^(?!~\$|\.[~_]).*\.(?:docx?|xlsx?|pptx?|od[tsp]|pdf|rtf)$/i;
 
-/** A document is an archive, unless a password seals it, and the archive's list stands at its end. */
-const ARCHIVE = Buffer.from('PK\x03\x04', 'latin1');
-const ARCHIVE_END = Buffer.from('PK\x05\x06', 'latin1');
-const MOST_END_BYTES = 22 + 0xffff;
+/** Documents without a password are ZIP archives, which end with a record and a comment. */
+const ZIP_SIGNATURE = Buffer.from('PK\x03\x04', 'latin1');
+const ZIP_END_SIGNATURE = Buffer.from('PK\x05\x06', 'latin1');
+const MAX_ZIP_END_BYTES = 22 + 0xffff;
 
 /** The files that lie open for other programs, in the clear for as long as those need them. */
 export function workingFolders(root: string) {
@@ -140,15 +141,17 @@ export function workingFolders(root: string) {
       const now = await look(place);
       if (now?.signature !== sight.signature) throw new Error('The file is being changed.');
     },
-    /** What was stopped while it saved left a part of the document, none of it, or zeros. */
+    /**
+     * Returns whether the document is incomplete because a program or the computer stopped while it
+     * was being saved. Such a file is cut off, is empty or consists of zeros.
+     */
     async isTorn(place: Place) {
       const file = await open(pathOf(place), 'r');
       try {
-        const { size } = await file.stat();
-        const head = await partOf(file, 0, ARCHIVE.length);
-        if (!head.equals(ARCHIVE)) return head.every(byte => byte === 0);
-        const tail = Math.min(size, MOST_END_BYTES);
-        return !(await partOf(file, size - tail, tail)).includes(ARCHIVE_END);
+        const start = await partOf(file, 0, COMPOUND_FILE_SIGNATURE.length);
+        if (start.equals(COMPOUND_FILE_SIGNATURE)) return !(await isCompoundFileComplete(file));
+        const isZip = start.subarray(0, ZIP_SIGNATURE.length).equals(ZIP_SIGNATURE);
+        return isZip ? !(await hasZipEnd(file)) : start.every(byte => byte === 0);
       } finally {
         await file.close();
       }
@@ -233,6 +236,12 @@ const unfinishedName = () => `${UNFINISHED}${randomName(16)}`;
 async function partOf(file: FileHandle, start: number, length: number): Promise<Buffer> {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start);
   return buffer.subarray(0, bytesRead);
+}
+
+async function hasZipEnd(file: FileHandle): Promise<boolean> {
+  const { size } = await file.stat();
+  const length = Math.min(size, MAX_ZIP_END_BYTES);
+  return (await partOf(file, size - length, length)).includes(ZIP_END_SIGNATURE);
 }
 
 function isDocument(name: string): boolean {

@@ -366,6 +366,25 @@ test('half a document takes no other one’s place, and does not keep it from be
   }
 });
 
+test('half of a document with a password does not replace the complete one', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  // LibreOffice has written it.
+  const complete = await readFile(new URL('with-password.docx', import.meta.url));
+  const half = complete.subarray(0, complete.length / 2);
+  const { file, later, workspace, copies } = await laidOpen();
+  await writeFile(file, complete);
+  await later();
+  await writeFile(file, half);
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': String(complete) });
+  for (const copy of await copies.all()) copies.released(copy);
+  await later(60_000);
+  expect(await workspace()).toEqual({
+    'Plan.docx': String(complete),
+    'Plan (2).docx': String(half),
+  });
+});
+
 test('a copy that no program took leaves nothing behind', async () => {
   const { copy, copies, lying } = await laidOpen();
   await copies.takeBack(copy);
