@@ -123,6 +123,21 @@ test('the last refusal is not read as the answer to the next try', async () => {
   expect(await page.value(problem)).toBeNull();
 });
 
+test('a sign-in that the user cancelled is not shown as an error', async () => {
+  const page = await cardPage();
+  const card = exampleViews('en')['first-run-refused'];
+  if (card?.screen !== 'first-run' || !card.signIn) throw new Error('No such card.');
+  const refusedWith = async (code: string) => {
+    page.send(WINDOW_VIEW_CHANNEL, { ...card, signIn: { ...card.signIn, refusal: { code } } });
+    return page.value(`[
+      document.querySelector('.card').innerText.includes('The sign-in'),
+      document.querySelector('.problem') !== null,
+    ]`);
+  };
+  expect(await refusedWith('sign-in-failed')).toEqual([true, true]);
+  expect(await refusedWith('sign-in-cancelled')).toEqual([true, false]);
+});
+
 test('whoever typed a wrong PIN in letters hears that the keyboard may type another language', async () => {
   const page = await cardPage();
   const { locked } = exampleViews('en');

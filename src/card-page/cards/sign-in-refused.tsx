@@ -6,7 +6,7 @@ import { useCard } from '../card-context.ts';
 import { Problem } from '../parts/card.tsx';
 import { useSecondsLeft } from '../parts/waits.ts';
 
-/** Why the last attempt ended, and what came of the invitation code that was typed. */
+/** Tells the user why the last sign-in ended, and whether the invitation code is still valid. */
 export function SignInRefused({ signIn }: { readonly signIn: SignInView }) {
   const { t, say, sentence, duration } = useCard();
   const { refusal } = signIn;
@@ -25,10 +25,14 @@ export function SignInRefused({ signIn }: { readonly signIn: SignInView }) {
   };
   // A code that was itself refused may well be no code at all.
   const codeStaysValid = refusal.codeNotUsed && code !== 'signup-code-refused';
-  return (
-    <Problem>
+  const text = (
+    <>
       {words()} {left > 0 && t('signInTryAgainIn', { time: duration(left) })}{' '}
       {codeStaysValid && t(refusal.afterRetry ? 'signUpCodeKept' : 'signInCodeNotUsed')}
-    </Problem>
+    </>
   );
+  return CHOSEN_BY_USER.includes(code) ? <p role="status">{text}</p> : <Problem>{text}</Problem>;
 }
+
+/** The user cancelled the sign-in, or chose another account. That isn't shown as an error. */
+const CHOSEN_BY_USER = ['sign-in-cancelled', 'not-me'];
