@@ -1,4 +1,5 @@
 import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
+import { withoutDirectionMarks } from '../../../shared/direction-marks.ts';
 import { shownNameOf } from '../account/service/plain-words.ts';
 import { NOTHING_TO_SAY, type StepEnd } from './account-changes.ts';
 import { computerRows, deletionAskedBy, type FormatDate, noticeViews } from './account-rows.ts';
@@ -47,7 +48,7 @@ export function pageView(
     screen,
     signedIn,
     busy,
-    email: details?.email ?? null,
+    email: details?.email ? withoutDirectionMarks(details.email) : null,
     name: shownNameOf(details?.displayName),
     createdOn: details && formatDate(details.createdAt),
     documents: (details?.documents ?? []).map(({ document, version, acceptedAt }) => ({

@@ -1,6 +1,7 @@
 import { basename, dirname, join } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
+import { withoutDirectionMarks } from '../../../shared/direction-marks.ts';
 import { dayAndHour, type InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { fill, isolated } from '../../../shared/texts/text-record.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
@@ -121,6 +122,7 @@ export function backupFlows(ports: BackupFlowPorts) {
       madeAt === null
         ? ''
         : `${fill(UI.backupMade[language], { time: dayAndHour(madeAt, language) })}\n`;
+    const name = withoutDirectionMarks(basename(path));
     const body = UI[isFirst ? 'firstRestoreConfirmBody' : 'restoreConfirmBody'][language];
     const { response } = await dialogs.showMessageBox(
       {
@@ -128,7 +130,7 @@ export function backupFlows(ports: BackupFlowPorts) {
         title: UI.restoreConfirmTitle[language],
         message: UI.restoreConfirmTitle[language],
         // A row beside it may have been clicked, and its name needn't tell the day.
-        detail: fill(`{name}\n${made}\n${body}`, isolated({ name: basename(path) })),
+        detail: fill(`{name}\n${made}\n${body}`, isolated({ name })),
         buttons: [UI.restoreButton[language], UI.cancel[language]],
         defaultId: 1,
         cancelId: 1,

@@ -61,7 +61,7 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
       accountId: '0b5f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11',
       state: 'active',
       signupCompletedVia: 'platform-email',
-      email: 'dana@example.org',
+      email: 'da\u202ena@example.org',
       emailVerified: true,
       displayName: 'Dana\u202e\u0007',
       createdAt: '2025-11-01T00:00:00Z',

@@ -112,6 +112,12 @@ it('begins where the last backup went, and tells the day of the chosen one', asy
   expect(host.asked('dialog.message')[0]?.detail).toContain('Mar 3, 2026');
 });
 
+it('names the chosen backup without characters that reverse its name', async () => {
+  const { flows, host } = await rig({ path: '/chosen/mine\u202epukcab-arovlek' });
+  await flows.restore();
+  expect(host.asked('dialog.message')[0]?.detail).toContain('minepukcab-arovlek');
+});
+
 it('leaves no dialog open beside the lock screen', async () => {
   const { flows, done, host, lock } = await rig({});
   let close = () => {};

@@ -50,6 +50,12 @@ it('a page that another window has sent loads no more', () => {
   expect(view.page().isLoading).toBe(false);
 });
 
+it('keeps the letters of a title in order, whatever the page puts between them', () => {
+  const { view, tell } = opened('https://a/');
+  tell({ type: 'title', url: 'https://a/', title: 'Your\u202e bank\u200f' });
+  expect(view.page().title).toBe('Your bank\u200f');
+});
+
 it('names the address that failed, tries that again, and goes back to the page that stands behind', async () => {
   const { view, tell, orders } = opened('https://a/');
   tell(arrived('https://a/'));

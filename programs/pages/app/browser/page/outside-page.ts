@@ -3,6 +3,7 @@ import type {
   FoundText,
   ManagedBrowserEvent,
 } from '../../../../../src/shared/contracts/managed-browser.ts';
+import { withoutReversal } from '../../../../../src/shared/direction-marks.ts';
 import {
   type Failure,
   failureBy,
@@ -92,7 +93,8 @@ export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<Pa
     }
     case 'navigated':
     case 'ready': {
-      const { url, title, canGoBack, canGoForward } = event;
+      const { url, canGoBack, canGoForward } = event;
+      const title = withoutReversal(event.title);
       const state = {
         ...{ canGoBack, canGoForward },
         // Of a page that another window has sent nothing else tells it.
@@ -106,7 +108,7 @@ export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<Pa
     case 'file':
       return { isFile: true };
     case 'title':
-      return { title: event.title };
+      return { title: withoutReversal(event.title) };
     case 'audio-state':
       return { isAudible: event.audible };
     case 'responsive-state':
