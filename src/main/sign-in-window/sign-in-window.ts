@@ -167,18 +167,36 @@ function followSignIn(journey: SignInJourney): void {
   });
 }
 
-/** Says in its window that a sign-in goes no further, once the page that asked has its answer. */
+/** Tells the user why a sign-in cannot continue. */
+interface FailureTexts {
+  readonly heading: Readonly<Record<InterfaceLanguage, string>>;
+  readonly body: Readonly<Record<InterfaceLanguage, string>>;
+}
+
+const PAGE_NOT_LOADED: FailureTexts = {
+  heading: UI.signInNotLoaded,
+  body: UI.signInNotLoadedBody,
+};
+
+/** Returns a function that replaces the sign-in page with the reason for its first failure. */
 export function signInFailure({
   window: { isDestroyed, page },
   language,
   clock,
 }: Pick<SignInJourney, 'window' | 'language' | 'clock'>) {
-  const show = () => isDestroyed() || page.load(signInFailurePage(language)).catch(() => {});
-  return once(() => clock.after(0, show));
+  let isShown = false;
+  return (texts = PAGE_NOT_LOADED) => {
+    if (isShown) return;
+    isShown = true;
+    // The page may still be waiting for the answer whether it may navigate.
+    clock.after(0, () => {
+      if (!isDestroyed()) page.load(signInFailurePage(language, texts)).catch(() => {});
+    });
+  };
 }
 
-/** Its address holds the whole page: nothing needs to load where nothing could be loaded. */
-function signInFailurePage(language: InterfaceLanguage): string {
+/** Returns a `data:` URL, because that page also loads without a connection. */
+function signInFailurePage(language: InterfaceLanguage, { heading, body }: FailureTexts): string {
   const page = `<!doctype html>
 <html lang="${language}" dir="${LANGUAGE_DIRECTION[language]}">
 <meta charset="utf-8">
@@ -189,8 +207,8 @@ function signInFailurePage(language: InterfaceLanguage): string {
     font: 15px/1.6 system-ui, sans-serif; text-align: center }
   h1 { font-size: 20px; font-weight: 600 }
 </style>
-<h1>${UI.signInNotLoaded[language]}</h1>
-<p>${UI.signInNotLoadedBody[language]}</p>
+<h1>${heading[language]}</h1>
+<p>${body[language]}</p>
 </html>`;
   return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
 }

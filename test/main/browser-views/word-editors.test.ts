@@ -223,6 +223,25 @@ test('a document that has something to save holds up a quit before another one c
   expect([page.isDestroyed(), main.events('second').at(-1)]).toMatchObject([false, stays]);
 });
 
+test.each([
+  ['leads to another site', 'site that cannot be shown here'],
+  ['does not load', 'Check your internet connection'],
+])('the sign-in of a document that %s says so', async (reason, text) => {
+  const { host, page, desktop, clock } = await openDocument();
+  const url = 'https://login.microsoftonline.com/common';
+  const dialog = host.question('page.window', { page: page.id, url }) ?? 0;
+  const shown = desktop.windows.all().find(window => window.page.id === dialog)?.page;
+  if (reason === 'does not load') host.fire('page.failed', { page: dialog, code: -105, url });
+  else {
+    const other = { page: dialog, url: 'https://sts.contoso.example/', redirectedFrom: url };
+    expect(host.question('page.navigate', { ...other, mainFrame: true })).toBe(false);
+    // The browser engine also reports the refused navigation as a failed load.
+    host.fire('page.failed', { page: dialog, code: -20, url });
+  }
+  await clock.advance(0);
+  await expect.poll(() => decodeURIComponent(shown?.url() ?? '')).toContain(text);
+});
+
 test('a document may ask for a sign-in, which leads nowhere else and goes with it', async () => {
   const { main, host, page, desktop, ground } = await openDocument();
   const wants = (url: string) => host.question('page.window', { page: page.id, url });

@@ -20,6 +20,7 @@ interface EditorSignInPorts {
 }
 
 const WORD_AUTH_DIALOG_LIFETIME_MS = 30 * 60_000;
+const SITE_REFUSED = { heading: UI.wordSignInRefused, body: UI.wordSignInRefusedBody };
 
 /** Windows in which a document asks the person to sign in once more; one for each document. */
 export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSignInPorts) {
@@ -29,7 +30,7 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
     const { generation } = record;
     const language = desktop.language();
     const title = UI.wordSignInTitle[language];
-    // It never got anywhere.
+    // An earlier sign-in window of the document that has not shown any page yet.
     closeEditorAuthDialog(record);
     const dialog = desktop.windows.create({
       width: 540,
@@ -49,18 +50,21 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
     const isCurrent = () =>
       registry.isRegistered(record) && record.generation === generation && record.visible;
     const showFailure = signInFailure({ window: dialog, language, clock });
-    const judge = (event: NavigationEvent) => {
+    const checkNavigation = (event: NavigationEvent) => {
       if (!isCurrent()) event.preventDefault();
-      // As to a company's own server, without which the page before leads nowhere.
-      else if (event.isMainFrame && !PAGE_KINDS.documentSignIn.shows(event.url)) showFailure();
+      // The dialog's page rule refuses such a site, for example a company's own sign-in server.
+      else if (event.isMainFrame && !PAGE_KINDS.documentSignIn.shows(event.url)) {
+        showFailure(SITE_REFUSED);
+      }
     };
-    dialog.page.on('will-navigate', judge);
-    dialog.page.on('will-redirect', judge);
+    dialog.page.on('will-navigate', checkNavigation);
+    dialog.page.on('will-redirect', checkNavigation);
     dialog.page.on('did-fail-load', ({ errno }) => errno !== ERR_ABORTED && showFailure());
     let isSeen = false;
-    // The document that opened it can write into it while it is empty, and lead it back to there.
+    // The document can write into this window while it is empty. So it is shown only with a sign-in
+    // page, and closed if it becomes empty again.
     dialog.page.on('did-navigate', url => {
-      // No page but the one that says so may go to such data.
+      // Only the page with the reason for a failure has a `data:` URL: no page may navigate to one.
       if (PAGE_KINDS.documentSignIn.shows(url) || url.startsWith('data:')) {
         dialog.setTitle(signInWindowTitle(title, url));
         if (!isSeen) dialog.show();

@@ -103,6 +103,16 @@ export const OUTSIDE_PAGE_TEXTS = {
     'استرداد مستند Word — Vimra',
   ),
   wordSignInTitle: p('כניסה מאובטחת — Vimra', 'Vimra — Secure sign-in', 'تسجيل دخول آمن — Vimra'),
+  wordSignInRefused: p(
+    'הכניסה הזו מובילה לאתר שאי אפשר להציג כאן',
+    'This sign-in leads to a site that cannot be shown here',
+    'يؤدي تسجيل الدخول هذا إلى موقع لا يمكن عرضه هنا',
+  ),
+  wordSignInRefusedBody: p(
+    'אפשר לסגור את החלון הזה, להעתיק את הטקסט שלכם מהמסמך ולפתוח את המסמך שוב.',
+    'You can close this window, copy your text from the document and open the document again.',
+    'يمكنك إغلاق هذه النافذة ونسخ نصك من المستند ثم فتح المستند مرة أخرى.',
+  ),
 
   menuCopyLinkAddress: p('העתק כתובת קישור', 'Copy Link Address', 'نسخ عنوان الرابط'),
   menuLookUp: p('חפש את “{text}”', 'Look Up “{text}”', 'البحث عن “{text}”'),
