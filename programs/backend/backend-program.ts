@@ -74,9 +74,12 @@ export const backendProgram: LocalProgram<
       clock,
     });
     shell.onNotice(notice => {
-      if (notice.kind !== 'workspace-cover' || notice.state !== 'covered') return;
-      mailboxes.closing();
-      drives.closing();
+      if (notice.kind !== 'workspace-cover') return;
+      for (const connections of [mailboxes, drives]) {
+        if (notice.state === 'covered') connections.closing();
+        // A cover also ends when the workspace locks.
+        else if (sessions.isOpen()) connections.workspaceShown();
+      }
     });
     const outside = await outsideDocuments({
       shell,
@@ -107,8 +110,10 @@ export const backendProgram: LocalProgram<
     sessions.onOpened(outside.unlock);
     sessions.onEnded(outside.lock);
     sessions.onEnded(tickets.drop);
-    sessions.onEnded(mailboxes.lock);
-    sessions.onEnded(drives.lock);
+    for (const connections of [mailboxes, drives]) {
+      sessions.onOpened(connections.workspaceShown);
+      sessions.onEnded(connections.lock);
+    }
     const server = await serveLoopback({ hop, answer, upgrade });
     serveAccountChannel(
       port,

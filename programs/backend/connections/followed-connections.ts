@@ -91,6 +91,10 @@ export function followedConnections({
     }),
     /** At a cover, behind which all that is connected goes on. */
     closing,
+    /** Called when the user sees the workspace again after a lock or a cover. */
+    workspaceShown() {
+      for (const { workspaceShown } of all) workspaceShown();
+    },
     /** Cuts every page off; what access there was has ended. */
     lock() {
       pages.drop();

@@ -59,6 +59,8 @@ export function heldConnection(
   let cancelLook = () => {};
   /** An answer that was overtaken says nothing any more. */
   let overtaken = 0;
+  /** True after a lock or cover has interrupted connecting, until the user sees the workspace again. */
+  let isInterruptionUnread = false;
 
   function forgetAccess() {
     overtaken += 1;
@@ -69,9 +71,11 @@ export function heldConnection(
     changed();
   }
 
-  /** The main side's answer will only say that it was cancelled. */
+  /** Remembers why connecting is interrupted, because the main side only answers that it was cancelled. */
   function breakOff(brokenBy: string) {
-    if (wish?.state === 'connecting') wish = { ...wish, brokenBy };
+    if (wish?.state !== 'connecting' || wish.brokenBy === brokenBy) return;
+    wish = { ...wish, brokenBy };
+    isInterruptionUnread = brokenBy === LOCKED;
   }
 
   /** Looks once whether the provider still lets the workspace in, and again only while that fails. */
@@ -92,7 +96,7 @@ export function heldConnection(
       return forgetAccess();
     }
     isOpen = answer.ok;
-    problem = null;
+    if (problem !== LOCKED) problem = null;
     nextTryAt = null;
     if (!answer.ok) {
       // It is locked, and a lock soon says so, or the key store was away for a moment.
@@ -117,11 +121,12 @@ export function heldConnection(
       ...(nextTryAt !== null && { nextTryAt }),
       ...(account && asks.detailsOf?.(account)),
     }),
-    /** As the main side lists it now. */
+    /** Takes over the account that the main side lists now. */
     become(next: ConnectedAccount | null) {
       const isSame =
         next?.accountId === account?.accountId && next?.connectedAt === account?.connectedAt;
       if (isSame && account === ended) return;
+      if (!isSame) problem = null;
       if (!isSame || next?.state !== account?.state) forgetAccess();
       account = next;
       changed();
@@ -170,14 +175,19 @@ export function heldConnection(
     rest() {
       if (!isOpen) forgetAccess();
     },
-    /** The main side locks or covers the workspace, and ends every sign-in. */
+    /** Called when the main side locks or covers the workspace, which cancels connecting. */
     closing() {
       breakOff(LOCKED);
     },
-    /** Whoever opens the workspace next looks anew, and reads of what failed before only what this ended. */
+    /** Called at each lock. Keeps only the message that this lock, or the cover before it, interrupted connecting. */
     lock() {
-      if (problem !== LOCKED) problem = null;
+      breakOff(LOCKED);
+      if (!isInterruptionUnread) problem = null;
       forgetAccess();
+    },
+    /** Called when the user sees the workspace again after a lock or a cover. */
+    workspaceShown() {
+      isInterruptionUnread = false;
     },
   });
 }

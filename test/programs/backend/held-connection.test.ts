@@ -114,19 +114,39 @@ test('a sign-in that ends for a newer one says so, and not one that the person e
   expect(mailbox.current().problem).toBe('LOCAL_MAIL_CONNECT_CANCELLED');
 });
 
-test('a sign-in that a lock or cover broke off is told after it, until the next sign-in', async () => {
-  const { mailbox, answers } = held();
-  answers(() => refused('LOCAL_MAIL_CONNECT_CANCELLED'));
-  const brokenOff = mailbox.connect();
-  mailbox.closing();
-  await brokenOff;
-  // A cover may end in a lock, before anybody has read it.
-  mailbox.closing();
-  mailbox.lock();
-  expect(mailbox.current().problem).toBe('LOCAL_CONNECT_LOCKED');
-  await mailbox.connect();
-  expect(mailbox.current().problem).toBe('LOCAL_MAIL_CONNECT_CANCELLED');
-});
+test.each([
+  ['a lock', ['closing', 'answer', 'lock']],
+  ['a lock before the main side cancels it', ['closing', 'lock', 'answer']],
+  ['a lock that is reported late', ['lock', 'closing', 'answer']],
+  ['a cover that ends in a lock', ['closing', 'answer', 'closing', 'lock']],
+  ['a cover that the user ends', ['closing', 'answer']],
+] as const)(
+  'a message says that %s has interrupted connecting, until the next lock',
+  async (_, steps) => {
+    const { mailbox, answers } = held();
+    let cancel = () => {};
+    const cancelled = new Promise<Outcome>(resolve => {
+      cancel = () => resolve(refused('LOCAL_MAIL_CONNECT_CANCELLED'));
+    });
+    answers(() => cancelled as Promise<never>);
+    const connecting = mailbox.connect();
+    for (const step of steps) {
+      if (step !== 'answer') mailbox[step]();
+      else {
+        cancel();
+        await connecting;
+      }
+    }
+    answers(() => ({ ok: true }));
+    mailbox.workspaceShown();
+    await mailbox.open();
+    expect(mailbox.current()).toMatchObject({ isOpen: true, problem: 'LOCAL_CONNECT_LOCKED' });
+    mailbox.closing();
+    mailbox.lock();
+    mailbox.workspaceShown();
+    expect(mailbox.current().problem).toBeNull();
+  },
+);
 
 test('a drive that was connected again while this program was away is taken up', () => {
   const { mailbox } = held();
