@@ -95,7 +95,7 @@ test('a document whose sign-in has run out is saved after a new one, which leads
   for (const astray of [toCompany, "location = 'https://start.example/'"]) {
     await signIn(astray);
     const said = () => dialog()?.page.value('document.querySelector("h1")?.textContent');
-    await expect.poll(said).toBe('The sign-in page did not load');
+    await expect.poll(said).toBe('This sign-in leads to a site that cannot be shown here');
     await expect.poll(nameInFront).toBe('Vimra — Secure sign-in');
     dialog()?.destroy();
   }
