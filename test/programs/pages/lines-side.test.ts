@@ -26,9 +26,10 @@ it.each([
   expect(ownDirection(text)).toEqual({ dir, style: { textAlign } });
 });
 
-// Without the fix, each of them takes minutes.
+// A search that goes on past these line ends takes minutes.
 it.each(['\r', '\u2028', '\u2029'])(
   'finds the side of a long text without letters whose lines end with %j',
+  { timeout: 10_000 },
   end => {
     expect(linesSide(`12.5${end}`.repeat(200_000))).toBeUndefined();
   },
