@@ -329,14 +329,55 @@ function song(seconds: number): Buffer {
   return Buffer.concat([head, Buffer.alloc(seconds * rate, 128)]);
 }
 
+/** Asks the page to save its work, and shows a new one that has only what the workspace saved. */
+async function lock() {
+  const answers: unknown[] = [];
+  const stop = desktop.channels.on('work-guard:result', (_, id) => answers.push(id));
+  main().page.send('work-guard:check', 'lock', 'unattended');
+  await expect.poll(() => answers).toEqual(['lock']);
+  stop();
+  await run(FORGET);
+  await reload();
+}
+
+async function reload() {
+  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+  await expect.poll(() => read('document.querySelector(".files-room") !== null')).toBe(true);
+}
+
+const openName = () => read('document.querySelector(".file-viewer h2")?.textContent ?? "none"');
+
+test('a file that was open at a lock is opened again, also by a page in another language', async () => {
+  await reload();
+  await keyboardIn(main());
+  await openFound('File 4998');
+  await expect.poll(openName).toBe('File 4998.txt');
+  for (const again of [lock, reload, reload, lock]) {
+    await again();
+    await expect.poll(openName).toBe('File 4998.txt');
+  }
+});
+
+test('a file that was open when the page crashed is not opened again, not even after a lock', async () => {
+  // The first page has opened the file by itself after a lock, the second one at the wish of the user.
+  for (const isOpen of [true, false]) {
+    if (!isOpen) await openFound('File 4998');
+    await expect.poll(openName).toBe('File 4998.txt');
+    const gone = new Promise(pass => main().page.on('process-gone', pass));
+    main().page.endProcess();
+    await gone;
+    for (const again of [reload, lock]) {
+      await again();
+      await expect.poll(() => read('document.querySelector(".kept-files li") !== null')).toBe(true);
+      expect(await openName()).toBe('none');
+    }
+    await keyboardIn(main());
+  }
+});
+
 test('after a lock the open song waits where it was, and one that was closed stays closed', async () => {
   workspace.keep(MANY + 2, 'song.wav', song(200));
   const desk = () => String(workspace.files.get(DESK_FILE));
-  async function lock() {
-    await run(FORGET);
-    await main().page.load(`${LOCAL_ORIGIN}/desktop`);
-    await expect.poll(() => read('document.querySelector(".files-room") !== null')).toBe(true);
-  }
   // Who looks for it at once has it opened as soon as the files are known.
   workspace.state.listsAfterMs = 1500;
   await lock();

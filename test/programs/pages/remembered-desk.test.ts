@@ -164,6 +164,30 @@ it('what the person has in front is there again after a power cut a moment later
   await expect.poll(after.rooms).toEqual(['notes', 'files']);
 });
 
+it('opens a file again after a lock, but not after the whole app was killed', async () => {
+  const { begin, clock } = remembering();
+  const before = begin();
+  await settled();
+  before.desk.open('files');
+  before.places.set('files', { text: 'picture', at: 0 });
+  await clock.advance(5_000);
+  for (let step = 0; step < 3; step += 1) await settled();
+  const afterKill = begin();
+  await expect.poll(afterKill.rooms).toEqual(['files', 'notes']);
+  expect(afterKill.places.get('files')?.isClosed).toBe(true);
+
+  afterKill.places.set('files', { text: 'film', at: 12 });
+  await afterKill.keepDesk();
+  // The page still shows the film while others save their work.
+  afterKill.places.set('files', { text: 'film', at: 17 });
+  afterKill.desk.open('notes');
+  await clock.advance(5_000);
+  for (let step = 0; step < 3; step += 1) await settled();
+  const afterLock = begin();
+  await expect.poll(afterLock.rooms).toEqual(['notes', 'files']);
+  expect(afterLock.places.get('files')).toEqual({ text: 'film', at: 17 });
+});
+
 it('a workspace that is away when the page begins forgets no tab', async () => {
   const { begin, clock, goAway, comeBack } = remembering();
   const before = begin();

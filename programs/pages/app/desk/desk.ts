@@ -181,14 +181,21 @@ function knownOf(earlier: unknown): readonly DeskWindow[] {
   return earlier.map(draftAsNotes).filter(isDeskWindow);
 }
 
-/** Its pages, documents and files wait until the person wants them. */
+/** Returns a window whose pages, documents and files are only loaded when the user asks for them. */
 function atRest(window: DeskWindow): DeskWindow {
-  const { room, tabs, written } = window;
+  const { tabs } = window;
   return {
-    ...window,
+    ...withFileClosed(window),
     tabs: tabs && { ...tabs, open: tabs.open.map(tab => ({ ...tab, hasFailed: true })) },
-    ...(room === 'files' && written && { written: { ...written, isClosed: true } }),
   };
+}
+
+/** Returns a Files window that shows its list, and any other window as it is. */
+export function withFileClosed(window: DeskWindow): DeskWindow {
+  const { room, written } = window;
+  return room === 'files' && written
+    ? { ...window, written: { ...written, isClosed: true } }
+    : window;
 }
 
 /** Long texts once had a room of their own: whoever wrote there goes on in Notes, where they are now. */

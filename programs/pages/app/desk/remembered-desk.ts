@@ -6,7 +6,7 @@ import { DESK_FILE } from '../../../shared/desk.ts';
 import type { Elsewhere } from '../panels/elsewhere.ts';
 import { readRemembered } from '../remembered.ts';
 import type { Workspace } from '../workspace.ts';
-import { type Desk, withBelow, withInFront } from './desk.ts';
+import { type Desk, withBelow, withFileClosed, withInFront } from './desk.ts';
 import { type lastWritten, withWritten } from './written.ts';
 
 type StandsElsewhere = Pick<Desk, 'windows' | 'front' | 'onChange'> & Pick<Elsewhere, 'begin'>;
@@ -40,14 +40,22 @@ export function rememberDesk({
   let isWaiting = false;
   let keptAt = Number.NEGATIVE_INFINITY;
   const writing = serialQueue();
+  /** The id of the file that was open when the page was last asked whether it may be closed. */
+  let harmlessFile: string | undefined;
 
-  /** Whoever asks for it while an older desk is being kept wants that of now. */
-  const keepDesk = () =>
+  /**
+   * Saves the windows as they are when its turn comes. An open file is saved as closed unless the page may
+   * now be closed: if the file makes the page hang or crash, the next page doesn't open it again.
+   */
+  const save = (isLeaving: boolean) =>
     writing.run(async () => {
       const here = desk.windows().map(window => withWritten(window, written));
       const all = (elsewhere?.windows() ?? []).reduce(withBelow, here);
+      const openFile = all.find(({ room }) => room === 'files')?.written?.text;
+      if (isLeaving) harmlessFile = openFile;
+      const saved = openFile === harmlessFile ? all : all.map(withFileClosed);
       const front = elsewhere?.front();
-      const now = JSON.stringify(front ? withInFront(all, front) : all);
+      const now = JSON.stringify(front ? withInFront(saved, front) : saved);
       if (remembered === null || now === remembered) return;
       if (await succeeds(files.write(DESK_FILE, new Blob([now])))) remembered = now;
     });
@@ -77,10 +85,13 @@ export function rememberDesk({
     clock.after(Math.max(ACT_MS, rest), () => {
       isWaiting = false;
       keptAt = clock.elapsed();
-      void keepDesk();
+      void save(false);
     });
   }
   void begin();
 
-  return Object.freeze({ keepDesk });
+  return Object.freeze({
+    /** Saves the open file as open, because a page that is asked whether it may be closed still responds. */
+    keepDesk: () => save(true),
+  });
 }

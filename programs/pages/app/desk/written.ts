@@ -24,7 +24,10 @@ const earlierIn = (room: Room) => earlier.now().find(window => window.room === r
 /** In which text of a room the person wrote last, or which of its files is open, and where in it. */
 export const lastWritten = Object.freeze({
   in: (room: Room): Written | undefined => places.get(room) ?? earlierIn(room),
-  bringBack: earlier.become,
+  bringBack(windows: readonly DeskWindow[]) {
+    earlier.become(windows);
+    store();
+  },
   keep,
   /** They are through with it for now: it is not shown by itself again. */
   close(room: Room) {
@@ -34,9 +37,11 @@ export const lastWritten = Object.freeze({
   /** The room stands here again, and they have written in it elsewhere since. */
   comeBack(window: DeskWindow) {
     places.delete(window.room);
-    store();
     earlier.become([window, ...earlier.now()]);
+    store();
   },
+  /** Lets the next page in this window open the same file. Called when the page is left without a crash. */
+  keepFileOpen: () => store({ isLeaving: true }),
   onChange: changed.add,
 });
 
@@ -46,7 +51,16 @@ function keep(room: Room, written: Written) {
   changed.tell();
 }
 
-const store = () => memory.write(Array.from(places, ([room, written]) => ({ room, written })));
+/**
+ * Stores the places for the next page in this window. The open file is stored as closed until the page is
+ * left: if the file makes the page hang or crash, the next page doesn't open it again.
+ */
+function store({ isLeaving = false } = {}) {
+  const stored = new Map(places);
+  const file = lastWritten.in('files');
+  if (file) stored.set('files', isLeaving ? file : { ...file, isClosed: true });
+  memory.write(Array.from(stored, ([room, written]) => ({ room, written })));
+}
 
 /** So that they go on there in another page. */
 export function withWritten(

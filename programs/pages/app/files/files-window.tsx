@@ -38,8 +38,14 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   /** In the place of the list. */
   const [shown, setShown] = useState(openFile.before);
-  // Whoever closes the room closes it too.
-  useEffect(() => () => openFile.become(null), []);
+  useEffect(() => {
+    addEventListener('pagehide', openFile.keepForNextPage);
+    return () => {
+      removeEventListener('pagehide', openFile.keepForNextPage);
+      // Closing the Files window also closes its file.
+      openFile.become(null);
+    };
+  }, []);
   const [last, setLast] = useState<string | null>(null);
   /** Each one begins the list anew at its file, also at the same one again. */
   const [looks, setLooks] = useState(0);

@@ -9,7 +9,10 @@ interface OpenFile {
 /** Whoever comes back sees the last moments again. */
 const STEP_SECONDS = 5;
 
-/** The file that is open in the room: after a lock it is open again, a film where it was. */
+/**
+ * The file that is open in Files. After a lock, or when the page reloads in another language, it is opened
+ * again, and a video continues where it was. After a hang or a crash the list is shown.
+ */
 export const openFile = Object.freeze({
   before(): OpenFile | null {
     const last = lastWritten.in('files');
@@ -25,4 +28,5 @@ export const openFile = Object.freeze({
     if (last?.id !== id || Math.abs(seconds - (last.from ?? 0)) < STEP_SECONDS) return;
     lastWritten.keep('files', { text: id, at: Math.floor(seconds) });
   },
+  keepForNextPage: lastWritten.keepFileOpen,
 });
