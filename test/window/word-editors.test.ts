@@ -17,6 +17,12 @@ const SIGN_IN = 'https://login.microsoftonline.com/common';
 /** From then on nothing is saved. */
 const LOSE_SIGN_IN = "fetch(location, { method: 'DELETE' })";
 const GO_ASTRAY = "location = 'https://pin.example.com/card'";
+/** Its page doesn't take back the document. */
+async function reloadAfterCrash() {
+  const { page } = main();
+  expect(editorProtection().preserveManagedEditorsBeforeRecovery(main())).toBe(true);
+  await page.load(page.url());
+}
 const nameInFront = () => xdotool('getwindowfocus', 'getwindowname').trim();
 
 test('a document keeps what was typed into it while its window goes, and asks before it closes', async () => {
@@ -31,7 +37,7 @@ test('a document keeps what was typed into it while its window goes, and asks be
     })
     .toMatch(/^a/);
 
-  expect(editorProtection().preserveManagedEditorsBeforeRecovery(main())).toBe(true);
+  await reloadAfterCrash();
   const window = desktop.windows.ofPage(page);
   await expect.poll(() => page.value('[innerWidth, innerHeight]')).toEqual([1100, 800]);
   await expect
@@ -138,7 +144,7 @@ test('a sign-in that its document writes itself is seen by nobody', async () => 
 
 test('a window that shows nothing but a document says at which site that stands', async () => {
   const page = await open('named', DOCUMENT, WORD);
-  expect(editorProtection().preserveManagedEditorsBeforeRecovery(main())).toBe(true);
+  await reloadAfterCrash();
   const name = 'Vimra — Word document recovery — ';
   await expect.poll(nameInFront).toBe(`${name}linden.sharepoint.com`);
   await page.run("location = 'https://login.microsoftonline.com.of.your.team.pin.example.com/'");

@@ -144,15 +144,43 @@ test('Word holds a document back once; then the person may let what is not saved
 });
 
 test('a document outlives the page around it, in a window that asks before it closes', async () => {
-  const { main, page, window, isSeen, questions, editorProtection } = await openDocument(CLOSE);
+  const { main, page, window, isSeen, questions, editorProtection, clock } =
+    await openDocument(CLOSE);
   expect(editorProtection.preserveManagedEditorsBeforeRecovery(main.window)).toBe(true);
-  const recovered = window();
-  expect([recovered === main.window, isSeen(), page.isDestroyed()]).toEqual([false, true, false]);
   expect(editorProtection.blockManagedEditorHostReload(main.window)).toBe(false);
+  const recovered = window();
+  expect([recovered === main.window, page.isDestroyed()]).toEqual([false, false]);
+  // Whatever happens to the page, the user gets the document back.
+  await clock.advance(30_000);
+  expect(isSeen()).toBe(true);
 
   recovered?.close();
   await expect.poll(page.isDestroyed).toBe(true);
   expect([questions(), recovered?.isDestroyed()]).toEqual([1, true]);
+});
+
+test('a document is not shown in its own window while the page around it reloads', async () => {
+  const { main, window, isSeen, editorProtection, clock } = await openDocument();
+  const reload = () => main.window.page.load(main.window.page.url());
+  editorProtection.preserveManagedEditorsBeforeRecovery(main.window);
+  await clock.advance(10_000);
+  main.window.hide();
+  main.window.show();
+  await settled();
+  expect(isSeen()).toBe(false);
+  // The page crashes again soon.
+  for (const _ of [1, 2]) {
+    await reload();
+    await clock.advance(2_000);
+    expect(isSeen()).toBe(false);
+  }
+  expect(await main.ask('create', WISHES)).toEqual({ success: true, adopted: true });
+  expect(window()).toBe(main.window);
+
+  editorProtection.preserveManagedEditorsBeforeRecovery(main.window);
+  await reload();
+  await clock.advance(3_000);
+  expect([window() === main.window, isSeen()]).toEqual([false, true]);
 });
 
 test('a document whose window goes at a lock comes back with the workspace, as it stands', async () => {

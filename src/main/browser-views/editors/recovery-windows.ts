@@ -1,4 +1,5 @@
 import type { Window } from '../../../platform/windows.ts';
+import { together } from '../../../shared/queues.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import { PAGE_KINDS } from '../../page-gate/page-kinds.ts';
@@ -21,10 +22,15 @@ interface RecoveryWindowPorts {
   readonly clock: Clock;
 }
 
-/** The workspace's page has taken back its documents by then. */
+/** Time in which the workspace's page, once it is loaded, takes back the documents that it had. */
 const TAKEN_BACK_MS = 3_000;
+/** A document is shown after this time even if the workspace's page is still reloading. */
+const MAX_RELOAD_MS = 30_000;
 
-/** Windows for documents whose own one went. They are seen only while the workspace is. */
+/**
+ * Separate windows for documents whose host page was lost. They are visible only while the workspace is
+ * open and its page doesn't show them.
+ */
 export function recoveryWindows({
   ground: { desktop, gate },
   registry,
@@ -36,7 +42,9 @@ export function recoveryWindows({
 }: RecoveryWindowPorts) {
   const windows = new Map<ViewRecord, Window>();
   let lastEpoch = gate.pageGateEpoch();
+  /** True while the workspace's page may still take back its documents. */
   let isAwaited = false;
+  let stopFollowingReload = () => {};
 
   // Whoever shows the workspace also brings it before all that stood there.
   desktop.made.onPageWindow(page => page.on('show', () => queueMicrotask(followWorkspace)));
@@ -61,6 +69,27 @@ export function recoveryWindows({
       // One that is no document any more would come up by itself with whatever site it has gone to.
       if (!window.isVisible() && !registry.destroyManagedBrowserView(record)) show(record, window);
     }
+  }
+
+  /** Shows the documents after the page of `host` has reloaded, unless it has taken them back. */
+  function showAfterReload(host: Window) {
+    stopFollowingReload();
+    isAwaited = true;
+    let cancelShow = () => {};
+    const finish = () => {
+      stopFollowingReload();
+      comeBack();
+    };
+    stopFollowingReload = together([
+      host.page.on('did-start-navigation', () => cancelShow()),
+      host.page.on('did-finish-load', () => {
+        cancelShow();
+        cancelShow = clock.after(TAKEN_BACK_MS, finish);
+      }),
+      host.on('closed', finish),
+      clock.after(MAX_RELOAD_MS, finish),
+      () => cancelShow(),
+    ]);
   }
 
   function show({ view: { page } }: ViewRecord, window: Window) {
@@ -111,7 +140,10 @@ export function recoveryWindows({
       record.host = window;
       record.generation = registry.nextGeneration();
       fill(record, window);
-      if (!gate.lockInProgress()) show(record, window);
+      if (!gate.lockInProgress()) {
+        if (host?.isDestroyed() === false) showAfterReload(host);
+        else show(record, window);
+      }
       windows.get(record)?.destroy();
       windows.set(record, window);
       return true;
@@ -126,7 +158,10 @@ export function recoveryWindows({
   }
 
   return Object.freeze({
-    /** False: the document stays where it was. */
+    /**
+     * Moves a document into a window of its own. Returns false if that failed and the document stays
+     * where it was.
+     */
     take,
     /** Ends the document's window, for whoever has a place for it again; false: it has none. */
     giveBack(record: ViewRecord) {
