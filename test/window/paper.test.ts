@@ -346,15 +346,16 @@ test.each([
   expect(printedColour()).toEqual([1, 0, 0]);
 });
 
-/** Somebody has a file open there that gets its name once it is whole. */
-const isWriting = () =>
-  processesBelow(process.pid, 'window-host').some(({ pid }) => {
+/** Returns true while the window host has a file open whose path starts like this. */
+const hasOpenFile = (start: string) =>
+  processesBelow(process.pid, 'window-host/main.py').some(({ pid }) => {
     const open = `/proc/${pid}/fd`;
     const files = safely(() => readdirSync(open), []);
-    return files.some(file =>
-      safely(() => readlinkSync(`${open}/${file}`), '').startsWith(`${home}/#`),
-    );
+    return files.some(file => safely(() => readlinkSync(`${open}/${file}`), '').startsWith(start));
   });
+
+/** Returns true while a printed file is being written, which has no name until it is complete. */
+const isWriting = () => hasOpenFile(`${home}/#`);
 
 test('a file that the disk has no room for is not printed, and leaves the older one', async () => {
   const page = await shown();
@@ -401,20 +402,35 @@ test('a PDF file behind a password is printed once it is seen', async () => {
   expect(printedColour()).toEqual([1, 0, 0]);
 });
 
-test('what is still being printed as the program ends comes whole, and before that nothing', async () => {
+test('the app closes the folders of all sites when it exits, and then finishes printing', async () => {
   const sheets = Array.from({ length: 20 }, (_, place) => `<p>Sheet ${place}`).join('');
-  const { page } = desktop.windows.create({ width: 500, height: 400 });
-  await page.load(`data:text/html,<style>p { break-after: page }</style>${sheets}`);
+  const session = desktop.sessions.fromPartition('persist:sites');
+  const { page } = desktop.windows.create({ width: 500, height: 400, page: { session } });
+  await page.load(await siteOf(new Uint8Array()));
+  await page.run(`{
+    localStorage.kept = 1;
+    document.body.innerHTML = '<style>p { break-after: page }</style>${sheets}';
+  }`);
+  const siteFolders = join(desktop.application.folder('sessionData'), 'Partitions');
+  await expect.poll(() => hasOpenFile(siteFolders)).toBe(true);
   const asked = page.print();
   await expect.poll(dialogs).toBe(1);
-  // It offered a name that was free.
+  // The dialog has offered a name that was free.
   writeFileSync(file, 'mine');
   const copies = [...TO_PAGES, '1', 'Tab', '2', '0', 'Tab', '2', 'Return'];
   const printed = answered(asked, 'alt+y', ...copies);
   await expect.poll(isWriting, { interval: 10 }).toBe(true);
   expect(readFileSync(file, 'utf8')).toBe('mine');
+  // Nothing more can be printed until the process that draws the pages is resumed.
+  const drawers = processesBelow(process.pid, 'sheets.py');
+  const resumeDrawers = () => signalAll(drawers, 'SIGCONT');
+  signalAll(drawers, 'SIGSTOP');
+  onTestFinished(resumeDrawers);
   end();
   expect(await printed).not.toBe('printed');
+  await expect.poll(() => hasOpenFile(siteFolders)).toBe(false);
+  expect(isWriting()).toBe(true);
+  resumeDrawers();
   const last = () => readFileSync(file).subarray(-10).toString('latin1');
   await expect.poll(last, { timeout: 180_000 }).toMatch('%%EOF');
 });

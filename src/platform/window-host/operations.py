@@ -18,7 +18,7 @@ from sessions import clearing, requests, schemes, session
 from windows import mac, menus, taskbar, trays, views
 from windows.operations import delete_all, destroy as destroy_window
 from windows.window import windows
-from wire import end_at_once, operation, tell_fault
+from wire import end_at_once, last_longer, operation, tell_fault
 
 
 def begin(application):
@@ -48,15 +48,23 @@ def attempt(begin, application):
 
 
 def end():
+    """
+    Called when the main side has exited. Closes the sessions before it finishes printing, because the app may
+    be started again long before the last page is printed: its sites would find their storage locked, and lose
+    all that they store in that run.
+    """
     flood_guard.end()
     for window in list(windows):
         destroy_window(window)
     for page in list(pages.values()):
         destroy_page(page)
-    # Also those that still wait to be replaced: Python would take their parts away before them.
+    # Deletes also windows that still wait for their replacement, because Python would delete their widgets first.
     delete_all()
-    printing.finish()  # Before what may take so long that this process is ended.
+    if printing.under_way:
+        last_longer()  # Otherwise slow sessions would have this process killed before it has printed everything.
     are_closed = session.close_all()
+    while printing.finish_some():
+        are_closed = are_closed or session.close_all()
     presence.end()
     if not are_closed:
         end_at_once()

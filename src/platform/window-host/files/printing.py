@@ -377,8 +377,10 @@ class Sheets(QtCore.QObject):
         self.deleteLater()
 
 
-def finish():
-    """Whoever quits still wants what they have printed."""
-    while under_way:
-        last_longer()
-        next(iter(under_way)).drawer.waitForReadyRead(1000)
+def finish_some():
+    """Prints on for up to a second while the app exits. Returns False if everything has been printed."""
+    if not under_way:
+        return False
+    last_longer()
+    next(iter(under_way)).drawer.waitForReadyRead(1000)
+    return True

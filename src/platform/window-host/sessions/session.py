@@ -40,17 +40,18 @@ def remove_whole(folder):
 
 def close_all():
     """
-    False: a page that hangs has still not begun to print. The engine would end where its session goes,
-    and write no other to the disk.
+    Closes all sessions, so that Chromium writes them to the disk and unlocks their folders. Returns False if a
+    page that hangs has still not begun to print: Chromium would crash if the session of that page were closed.
     """
     end = time.monotonic() + MOST_GOING_SECONDS
     while any(session.going for session in sessions.values()) and time.monotonic() < end:
         QtCore.QCoreApplication.processEvents()
         time.sleep(0.01)
-    free = [session for session in sessions.values() if not session.going]
-    for session in free:
-        session.close()
-    return len(free) == len(sessions)
+    for number, session in list(sessions.items()):
+        if not session.going:
+            session.close()
+            del sessions[number]
+    return not sessions
 
 
 class Session:
