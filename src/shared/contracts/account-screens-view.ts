@@ -112,6 +112,7 @@ export type AccountSentence =
         | 'deletionWaitingBody'
         | 'deletionWaitingSuspendedBody'
         | 'accountExportSaved'
+        | 'accountExportNotSaved'
         | 'pinChanged'
         | 'reauthStale'
         | 'reauthNoTime'

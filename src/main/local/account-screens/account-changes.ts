@@ -174,7 +174,7 @@ async function saveExport(text: string, { saveExport: save, now }: ChangePorts):
   const day = new Date(now()).toISOString().slice(0, 10);
   const end = await save(text, `vimra-account-${day}.json`);
   if (end === 'cancelled') return NOTHING_TO_SAY;
-  return says(end === 'saved' ? { key: 'accountExportSaved' } : codeSentence('unexpected-failure'));
+  return says({ key: end === 'saved' ? 'accountExportSaved' : 'accountExportNotSaved' });
 }
 
 export function says(...sentences: readonly AccountSentence[]): StepEnd {

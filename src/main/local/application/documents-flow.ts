@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { isDiskFull } from '../../../shared/atomic-file.ts';
 import {
   DOCUMENT_KINDS,
   type DocumentKind,
@@ -88,8 +89,9 @@ export function createDocumentsFlow(ports: DocumentsFlowPorts) {
     const accepted = acceptanceOf(store.current().language, new Date(now()));
     try {
       await documents.write(file, accepted);
-    } catch {
-      const lastError = Object.freeze({ code: 'unexpected-failure' });
+    } catch (error) {
+      const code = isDiskFull(error) ? 'ENOSPC' : 'unexpected-failure';
+      const lastError = Object.freeze({ code });
       store.set({ busy: false, lastError });
       return;
     }

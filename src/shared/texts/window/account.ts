@@ -61,6 +61,11 @@ export const ACCOUNT_TEXTS = {
     "Your account's details were saved.",
     'حُفظت تفاصيل حسابك.',
   ),
+  accountExportNotSaved: p(
+    'לא הצלחנו לשמור שם את הקובץ. צריך לבדוק שיש מקום פנוי בכונן, או לבחור תיקייה אחרת.',
+    'The file could not be saved there. Check that the drive has free space, or choose another folder.',
+    'تعذّر حفظ الملف هناك. تأكد من وجود مساحة فارغة على القرص، أو اختر مجلدًا آخر.',
+  ),
   accountExportRest: p(
     'הרישום של מה שקרה בחשבון, כמו מתי ומאיזו רשת התחבר כל מחשב, לא נמצא בקובץ הזה. כדי לקבל אותו, אפשר לכתוב אל Brellwick: {address}.',
     'The record of what happened in your account, such as when and from which network each computer connected, is not in this file. To receive it, write to Brellwick: {address}.',

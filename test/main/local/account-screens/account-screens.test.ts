@@ -228,6 +228,18 @@ describe('a change', () => {
     expect(screens.view()?.sentences).toEqual([{ key }]);
   });
 
+  it.each([
+    ['saved', [{ key: 'accountExportSaved' }]],
+    ['failed', [{ key: 'accountExportNotSaved' }]],
+    ['cancelled', []],
+  ] as const)('tells the user when the account details were %s', async (end, sentences) => {
+    const { screens, opened } = rig({ saveExport: async () => end });
+    await opened();
+    screens.downloadAccountDetails();
+    await screens.confirmPin(PIN);
+    expect(screens.view()?.sentences).toEqual(sentences);
+  });
+
   it('is not carried out any more once the workspace was locked', async () => {
     const { account, client, asked, screens, opened } = rig();
     account.details = { ...account.details, freshSignInRequired: true };

@@ -58,6 +58,21 @@ describe('the documents', () => {
     expect(disk.record).toMatchObject({ toSend: false, sentAt: expect.any(String) });
   });
 
+  it.each([
+    ['ENOSPC', 'ENOSPC'],
+    ['EIO', 'unexpected-failure'],
+  ])(
+    'stay open after a write that failed with %s, and can be accepted again',
+    async (code, shown) => {
+      const { flow, write, store, card } = await make();
+      write.mockRejectedValueOnce(Object.assign(new Error(), { code }));
+      await flow.operations.acceptDocuments(BOTH);
+      expect([store.current().lastError, card()?.mode]).toEqual([{ code: shown }, 'first']);
+      await flow.operations.acceptDocuments(BOTH);
+      expect([store.current().lastError, card()]).toEqual([null, null]);
+    },
+  );
+
   it('stop a first run that declines them, until they are read again', async () => {
     const { flow, write, card } = await make();
     await flow.operations.declineDocuments();
