@@ -46,9 +46,12 @@ const formsFor = (route: Guard<FaultyRoute>) =>
     record({ do: oneOf(['answer-otherwise']), route }, OTHERWISE),
     record({ do: oneOf(['set-clock']), offsetSeconds: isFiniteNumber }),
     record({ do: oneOf(['set-rules']), rules: record({}, RULES) }),
-    // By the address of who signed up last with it. "fill" adds computers long unused, as many as the
-    // account may have.
-    record({ do: oneOf(['suspend', 'restore', 'fill']), account: text(320) }),
+    // The account is named by its e-mail address. If several had the same one, it is the latest.
+    // "fill" adds computers that were not used for long, up to the limit of the account.
+    record({
+      do: oneOf(['suspend', 'restore', 'fill', 'remove-computers']),
+      account: text(320),
+    }),
   ] as const;
 export type Command = Guarded<ReturnType<typeof formsFor>[number]>;
 
@@ -106,6 +109,8 @@ export function control(
         );
         insist(account, 'not-found');
         if (command.do === 'fill') fill(account);
+        else if (command.do === 'remove-computers')
+          account.removedComputers.push(...account.computers.splice(0));
         else account.state = command.do === 'suspend' ? 'suspended' : 'active';
         // No session outlives a suspension.
         if (command.do === 'restore')

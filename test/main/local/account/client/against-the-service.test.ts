@@ -82,9 +82,7 @@ test.each([
 test('after a removal, a wrong account whose answer was lost does not shut out the right one', async () => {
   const rig = await accountServiceForTest();
   const { computer, client } = await signedIn(rig);
-  const other = (await accountComputer(rig)).run();
-  await other.signIn();
-  await other.removeDevice(client.current()?.deviceId ?? '');
+  rig.service.command({ do: 'remove-computers', account: ADA.email });
   expect(said(await client.readAccount())).toBe('device-removed');
 
   computer.person = GRACE;
