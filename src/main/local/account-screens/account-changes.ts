@@ -127,8 +127,11 @@ function accountKept(
   name: string,
 ): StepEnd {
   if (removalRefused !== undefined) {
+    // The deletion doesn't wait any more, so it is no reason now: the computer can be removed.
+    const isOver = removalRefused.code === 'deletion-waiting';
+    const reason = isOver ? [] : [keepRemovalReason(removalRefused, name)];
     return {
-      sentences: [{ key: 'keepKeptNotRemoved', name }, keepRemovalReason(removalRefused, name)],
+      sentences: [{ key: 'keepKeptNotRemoved', name }, ...reason],
       signInAgainAfter: removalRefused.code === 'device-signed-in-later',
     };
   }

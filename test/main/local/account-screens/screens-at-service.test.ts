@@ -17,27 +17,36 @@ async function computer(at: Rig, name: string) {
     accountSuspended: () => client.current() === null,
   });
   const shown = () => screens.view() ?? expect.fail('The screens are closed.');
+  const row = (called: string) => shown().computers.find(one => one.name === called);
+  async function open(screen: Parameters<typeof screens.open>[0]) {
+    screens.close();
+    screens.open(screen);
+    await expect.poll(() => shown().busy).toBe(false);
+    return shown();
+  }
+  /** Returns what the screen tells the user, without the marks around names. */
+  const reads = () =>
+    shown()
+      .sentences.map(one =>
+        one.key === 'code'
+          ? sentence(one.code)
+          : t(one.key, { name: one.name ?? '', date: 'some day' }),
+      )
+      .join(' ')
+      .replace(/[\u2068\u2069]/g, '');
   return {
     client,
     screens,
     shown,
-    async open(screen: Parameters<typeof screens.open>[0]) {
-      screens.close();
-      screens.open(screen);
-      await expect.poll(() => shown().busy).toBe(false);
-      return shown();
+    open,
+    row,
+    reads,
+    async remove(called: string) {
+      await open('computers');
+      screens.removeComputer(row(called)?.deviceId ?? '');
+      await screens.confirmPin(PIN);
+      return reads();
     },
-    row: (called: string) => shown().computers.find(one => one.name === called),
-    reads: () =>
-      shown()
-        .sentences.map(one =>
-          one.key === 'code'
-            ? sentence(one.code)
-            : t(one.key, { name: one.name ?? '', date: 'some day' }),
-        )
-        .join(' ')
-        // Around a name, for sentences of the other direction.
-        .replace(/[\u2068\u2069]/g, ''),
   };
 }
 
@@ -77,13 +86,6 @@ test('a change whose answer was lost is told as the account shows it afterwards'
   const { screens } = desk;
   type Route = 'deleteAccount' | 'keepAccount' | 'removeDevice' | 'renameDevice';
   const loseAnswer = (route: Route) => at.service.command({ do: 'lose-answer', route });
-  async function remove(name: string) {
-    await desk.open('computers');
-    screens.removeComputer(desk.row(name)?.deviceId ?? '');
-    await screens.confirmPin(PIN);
-    return desk.reads();
-  }
-
   await studio.open('delete');
   loseAnswer('deleteAccount');
   await studio.screens.confirmPin(PIN);
@@ -91,7 +93,7 @@ test('a change whose answer was lost is told as the account shows it afterwards'
   await desk.open('computers');
   await screens.signInAgain();
   loseAnswer('keepAccount');
-  expect(await remove('Studio')).toBe(
+  expect(await desk.remove('Studio')).toBe(
     'Deleting your Vimra account was cancelled. Your account stays. Studio was removed.',
   );
 
@@ -108,9 +110,9 @@ test('a change whose answer was lost is told as the account shows it afterwards'
   expect([desk.shown().screen, desk.reads()]).toEqual(['computers', '']);
 
   at.service.command({ do: 'refuse', route: 'removeDevice', code: 'service-unavailable' });
-  expect(await remove('Old computer 3')).toMatch(/service can't be reached/);
+  expect(await desk.remove('Old computer 3')).toMatch(/service can't be reached/);
   loseAnswer('removeDevice');
-  expect(await remove('Old computer 3')).toBe('Old computer 3 was removed.');
+  expect(await desk.remove('Old computer 3')).toBe('Old computer 3 was removed.');
 
   at.service.command({ do: 'set-rules', rules: { deletionWaitDays: 0 } });
   await desk.open('delete');
@@ -119,6 +121,19 @@ test('a change whose answer was lost is told as the account shows it afterwards'
   expect(desk.shown()).toMatchObject({ screen: 'account', signedIn: false, sentences: [] });
   await desk.client.stop();
   await studio.client.stop();
+});
+
+test('a computer that stays when the account is kept can be removed afterwards', async () => {
+  const at = await accountServiceForTest();
+  const { client, screens, open, remove } = await computer(at, 'Desk');
+  at.service.command({ do: 'fill', account: ADA.email });
+  await open('delete');
+  await screens.confirmPin(PIN);
+  expect(await remove('Old computer 2')).toBe(
+    'Your account is kept. Old computer 2 was not removed.',
+  );
+  expect(await remove('Old computer 2')).toBe('Old computer 2 was removed.');
+  await client.stop();
 });
 
 test('an account that wants a fresh sign-in, is suspended and then deleted', async () => {
