@@ -4,11 +4,16 @@ import type {
   ComputerName,
 } from '../../../shared/contracts/account-screens-view.ts';
 import type { AccountRefusal, KeptAccount } from '../account/account-client.ts';
-import { type AccountCode, DELETION_WORD } from '../account/service/account-codes.ts';
+import { DELETION_WORD } from '../account/service/account-codes.ts';
 import type { Deletion } from '../account/service/answers/account-answers.ts';
 import type { AccountReading, ScreensClient } from './account-reading.ts';
 import type { FormatDate } from './account-rows.ts';
-import { codeSentence, keepRemovalReason, removalRefusal } from './account-sentences.ts';
+import {
+  codeSentence,
+  isAnswerLost,
+  keepRemovalReason,
+  removalRefusal,
+} from './account-sentences.ts';
 
 /** How a step went, and what the person may do next because of it. */
 export interface StepEnd {
@@ -72,11 +77,9 @@ export async function carryOut(change: AccountChange, ports: ChangePorts): Promi
       if (answer.code === 'deletion-waiting') return NOTHING_TO_SAY;
       return {
         ...refused(answer),
-        ...ifAnswerLost(answer, ({ signedIn, details }) => {
-          // The account screen itself says that the account was deleted.
-          if (!signedIn) return NOTHING_TO_SAY;
-          return details?.deletion ? asked({ state: 'waiting', ...details.deletion }) : null;
-        }),
+        ...ifAnswerLost(answer, ({ details }) =>
+          details?.deletion ? asked({ state: 'waiting', ...details.deletion }) : null,
+        ),
       };
     }
     case 'delete-suspended': {
@@ -139,19 +142,11 @@ function accountKept(
   return removed ? says(kept, { key: 'removeComputerDone', name }) : says(kept);
 }
 
-/** After these codes the service may have made the change, because its answer wasn't understood. */
-const LOST_ANSWER_CODES: readonly AccountCode[] = [
-  'service-unreachable',
-  'service-answer-invalid',
-  'service-unavailable',
-  'offline',
-];
-
 function ifAnswerLost(
   { code }: AccountRefusal,
   endSeenIn: NonNullable<StepEnd['endSeenIn']>,
 ): Pick<StepEnd, 'endSeenIn'> {
-  return LOST_ANSWER_CODES.includes(code) ? { endSeenIn } : {};
+  return isAnswerLost(code) ? { endSeenIn } : {};
 }
 
 function isKept({ details }: AccountReading): boolean {

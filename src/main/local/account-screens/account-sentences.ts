@@ -24,6 +24,18 @@ export function onlyTheConnectionEnded(sentence: AccountSentence): boolean {
   return sentence.key === 'code' && isConnectionEnd(sentence.code);
 }
 
+/** After these codes the service may have done what it was asked for, because its answer was lost. */
+const LOST_ANSWER_CODES: readonly string[] = [
+  'service-unreachable',
+  'service-answer-invalid',
+  'service-unavailable',
+  'offline',
+];
+
+export function isAnswerLost(code: string): boolean {
+  return LOST_ANSWER_CODES.includes(code);
+}
+
 /** Why a computer could not be removed from the account. */
 export function removalRefusal(refusal: RemovalRefused, name: string): AccountSentence {
   return refusal.code === 'deletion-waiting'

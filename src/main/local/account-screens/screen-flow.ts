@@ -1,4 +1,7 @@
-import type { AccountChange } from '../../../shared/contracts/account-screens-view.ts';
+import type {
+  AccountChange,
+  AccountSentence,
+} from '../../../shared/contracts/account-screens-view.ts';
 import type { AccountScreen } from '../windows/controller-ports.ts';
 import { type StepEnd, says } from './account-changes.ts';
 import { ACCOUNT_PAGE, type Page } from './account-page.ts';
@@ -11,7 +14,7 @@ import {
   unreadAccount,
 } from './account-reading.ts';
 import type { AccountScreensPorts } from './account-screens.ts';
-import { codeSentence, onlyTheConnectionEnded } from './account-sentences.ts';
+import { codeSentence, isAnswerLost, onlyTheConnectionEnded } from './account-sentences.ts';
 
 export type ScreenFlow = ReturnType<typeof screenFlow>;
 
@@ -158,9 +161,12 @@ export function screenFlow({
       const newest = answered && (await read({ change }));
       if (!answered || !newest) return true;
       const end = answered.endSeenIn?.(newest) ?? answered;
-      // The account screen says by itself that this computer has left the account.
+      // The account screen itself tells the user that this computer isn't signed in any more. That is
+      // also what became of a step whose answer was lost.
       const hasLeft = wasSignedIn && !newest.signedIn;
-      const sentences = end.sentences.filter(one => !hasLeft || !onlyTheConnectionEnded(one));
+      const isTold = (one: AccountSentence) =>
+        onlyTheConnectionEnded(one) || (one.key === 'code' && isAnswerLost(one.code));
+      const sentences = end.sentences.filter(one => !hasLeft || !isTold(one));
       return sentences.length > 0 ? finish({ ...end, sentences }, change) : go(next);
     },
     whileBusy,

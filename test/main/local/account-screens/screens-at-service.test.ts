@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { FaultyRoute } from '../../../../development/account-service/commands.ts';
 import { wordsIn } from '../../../../src/card-page/words.ts';
 import { accountComputer } from '../../../support/account-client.ts';
 import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
@@ -84,8 +85,8 @@ test('a change whose answer was lost is told as the account shows it afterwards'
   const desk = await computer(at, 'Desk');
   at.service.command({ do: 'fill', account: ADA.email });
   const { screens } = desk;
-  type Route = 'deleteAccount' | 'keepAccount' | 'removeDevice' | 'renameDevice';
-  const loseAnswer = (route: Route) => at.service.command({ do: 'lose-answer', route });
+  const loseAnswer = (route: FaultyRoute) => at.service.command({ do: 'lose-answer', route });
+
   await studio.open('delete');
   loseAnswer('deleteAccount');
   await studio.screens.confirmPin(PIN);
@@ -113,6 +114,12 @@ test('a change whose answer was lost is told as the account shows it afterwards'
   expect(await desk.remove('Old computer 3')).toMatch(/service can't be reached/);
   loseAnswer('removeDevice');
   expect(await desk.remove('Old computer 3')).toBe('Old computer 3 was removed.');
+
+  // The service has ended the earlier sign-in for one that never arrived.
+  loseAnswer('startSession');
+  await screens.signInAgain();
+  expect(desk.shown()).toMatchObject({ screen: 'account', signedIn: false, sentences: [] });
+  await desk.client.signIn();
 
   at.service.command({ do: 'set-rules', rules: { deletionWaitDays: 0 } });
   await desk.open('delete');
