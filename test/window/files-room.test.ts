@@ -329,6 +329,35 @@ function song(seconds: number): Buffer {
   return Buffer.concat([head, Buffer.alloc(seconds * rate, 128)]);
 }
 
+test('of a long text only what is visible is laid out, but all of it is copied and printed', async () => {
+  const lines = Array.from({ length: 5_000 }, (_, at) => `Line ${at} of a long text\n`).join('');
+  workspace.keep(MANY + 5, 'long.txt', lines);
+  await openFound('long');
+  const laidOut = () => read('document.querySelectorAll(".long-text .laid-out").length');
+  await expect.poll(laidOut).toBeGreaterThan(0);
+  await run(
+    `last = document.querySelector('.long-text').lastElementChild; reader = last.closest('pre')`,
+  );
+  xdotool('key', 'End');
+  await expect.poll(() => read('last.matches(".laid-out")')).toBe(true);
+  const below = 'last.getBoundingClientRect().bottom - reader.getBoundingClientRect().bottom';
+  await expect.poll(() => read(below)).toBeLessThanOrEqual(0);
+  expect(await laidOut()).toBeLessThan(10);
+
+  xdotool('key', 'ctrl+a', 'ctrl+c');
+  const copied = async () =>
+    (await desktop.clipboard.read()).map(item => 'text' in item && item.text);
+  await expect.poll(copied).toEqual([lines]);
+  await run(`[...document.querySelectorAll('.file-viewer .tools button')]
+    .find(({ textContent }) => textContent === 'Print').click()`);
+  const words = execFileSync('pdftotext', ['-', '-'], {
+    input: await main().page.printToPdf(),
+    encoding: 'utf8',
+  });
+  expect(words.match(/Line \d+ of a long text/g)).toHaveLength(5_000);
+  xdotool('key', 'Escape');
+});
+
 /** Asks the page to save its work, and shows a new one that has only what the workspace saved. */
 async function lock() {
   const answers: unknown[] = [];

@@ -15,6 +15,7 @@ import { useChanges } from '../use-changes.ts';
 import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { LongText } from './long-text.tsx';
 import { openFile } from './open-file.ts';
 import { ShownPicture } from './shown-picture.tsx';
 import { shownText } from './shown-text.ts';
@@ -228,7 +229,12 @@ function TextContent({ file, files, sayInstead }: Omit<ContentProps, 'from'>) {
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can move it
     <pre ref={reader} {...direction} tabIndex={0}>
-      {shown}
+      {typeof shown === 'string' ? (
+        // Copies and prints have the note below the text in a line of its own.
+        <LongText text={isWhole ? shown : `${shown}\n`} />
+      ) : (
+        shown
+      )}
       {!isWhole && <p dir="auto">{texts.onlyBeginning}</p>}
     </pre>
   );

@@ -23,10 +23,12 @@ const OLD_LETTERS: Readonly<Record<'he' | 'ar', string>> = {
  * continues there. Chromium would need a minute to lay out a line of a million characters.
  */
 const LINE_PIECES = /.{1,5000}(?=(.?))/gu;
+/** All other characters that end a line. Chromium shows most of them as a space. */
+const OTHER_LINE_ENDS = /\r\n?|[\u2028\u2029]/g;
 
 /** Returns the text that a file begins with, with its long lines divided. Returns null if it is no text. */
 export function shownText(beginning: Uint8Array, language: InterfaceLanguage): string | null {
-  const text = textOf(beginning, language);
+  const text = textOf(beginning, language)?.replace(OTHER_LINE_ENDS, '\n');
   return (
     text?.replace(LINE_PIECES, (piece, next: string) => (next === '' ? piece : `${piece}\n`)) ??
     null
