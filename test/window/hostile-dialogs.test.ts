@@ -38,10 +38,11 @@ test('the question whether to replace a file shows its name as it stands', async
   await saved;
 });
 
-test('a page writes no files of the person, and is offered nothing that nobody answers', async () => {
+test('a page is offered no way to write files on the disk, and nothing that Qt does not support', async () => {
   const view = await open('offers', site.url('/'));
   const offers = `[
-    ...['showOpenFilePicker', 'showSaveFilePicker', 'showDirectoryPicker', 'EyeDropper']
+    ...['showOpenFilePicker', 'showSaveFilePicker', 'showDirectoryPicker', 'EyeDropper',
+      'SpeechRecognition']
       .filter(name => name in window),
     ...['hid', 'serial', 'xr', 'presentation', 'registerProtocolHandler']
       .filter(name => name in navigator),

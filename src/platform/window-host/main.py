@@ -94,11 +94,13 @@ def read_icon(folder):
     return icon
 
 
-# By the first two a page would write files of the person, which older engines know by one name and newer
-# ones by the other. Nobody answers the rest.
+# Features of Chromium that are switched off for all pages. With the first two, a page could write files on the
+# user's disk; each of the names is for other versions. Qt doesn't support the others: a page that uses them
+# waits forever, and one that uses speech recognition is killed.
 NOT_FOR_PAGES = (
     "FileSystemAccess",
     "FileSystemAccessLocal",
+    "UnprefixedSpeechRecognition",
     "NavigatorContentUtils",
     "WebHID",
     "Serial",
