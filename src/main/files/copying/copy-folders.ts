@@ -2,18 +2,19 @@ import { unlessMissing } from '../../../shared/atomic-file.ts';
 import { codeOf } from '../../../shared/coded-error.ts';
 import { isPathInside, pathRules } from '../../utils/path-rules.ts';
 import { createFailureCode, readFailureCode } from '../placing/disk-failures.ts';
+import { flushChangedFolder } from '../placing/flush-changed-folder.ts';
 import type { CopyDisk } from './copy-disk.ts';
 import { CopyEnded, diskStep } from './copy-ended.ts';
 import { safeCopyName } from './copy-names.ts';
 
 interface CopyFolderPorts {
   readonly platform: NodeJS.Platform;
-  readonly disk: Pick<CopyDisk, 'lstat' | 'mkdir' | 'realpath'>;
+  readonly disk: Pick<CopyDisk, 'flushFolder' | 'lstat' | 'mkdir' | 'realpath'>;
 }
 
 /** The folders of one copy, all inside the one that the person chose. */
 export function copyFolders({ platform, disk }: CopyFolderPorts, root: string) {
-  const { join } = pathRules(platform);
+  const { dirname, join } = pathRules(platform);
   const hasCase = platform !== 'win32' && platform !== 'darwin';
   const key = (path: string) => (hasCase ? path : path.toLowerCase());
 
@@ -22,7 +23,7 @@ export function copyFolders({ platform, disk }: CopyFolderPorts, root: string) {
       unlessMissing(disk.lstat(folder), null),
     );
 
-  /** Of two copies at once only one makes it. */
+  /** Creates a folder, unless another copy has just done so. */
   const make = (folder: string) =>
     diskStep('a folder could not be made', createFailureCode, async () => {
       try {
@@ -30,6 +31,8 @@ export function copyFolders({ platform, disk }: CopyFolderPorts, root: string) {
       } catch (error) {
         if (codeOf(error, null) !== 'EEXIST') throw error;
       }
+      const ports = { platform, flushFolder: disk.flushFolder };
+      await flushChangedFolder(dirname(folder), ports).catch(() => {});
     });
 
   async function checkInside(folder: string): Promise<void> {

@@ -1,5 +1,4 @@
 import type { FileHandle } from 'node:fs/promises';
-import { flushFolder } from '../../../shared/atomic-file.ts';
 import {
   type CopyItem,
   type CopyProgress,
@@ -59,7 +58,7 @@ export async function copyItems(
   order: CopyOrder,
   counts: CopyCounts,
 ): Promise<void> {
-  const { disk, platform, clock } = ports;
+  const { disk, clock } = ports;
   const { items, goOn } = order;
   const folders = copyFolders(ports, order.root);
   const fetchTicket = ticketFetches(ports, order.stopped);
@@ -80,7 +79,6 @@ export async function copyItems(
     const temporary = await diskStep(words, createFailureCode, () =>
       createTemporaryFile(folder, ports),
     );
-    let placed: string | null = null;
     try {
       if (!(await receive(item, temporary.file))) return;
       await ports.markFromInternet(temporary.path);
@@ -91,12 +89,10 @@ export async function copyItems(
       }
       await folders.checkInside(folder);
       const name = order.name ?? safeCopyName(item.name);
-      placed = await placeCopy(ports, temporary.path, folder, name);
+      counts.last = await placeCopy(ports, temporary.path, folder, name);
       counts.saved += 1;
-      counts.last = placed;
     } finally {
       await removeTemporary(ports, temporary);
-      if (placed !== null && platform !== 'win32') await flushFolder(folder).catch(() => {});
     }
   }
 
@@ -140,14 +136,14 @@ export async function copyItems(
   }
 }
 
-/** What cannot be removed stays in the journal, for the next start. */
+/** Deletes a temporary file, or leaves it in the journal so that the next start deletes it. */
 async function removeTemporary(
-  { disk: { rm }, clock, journal, log }: CopyItemsPorts,
+  { disk: { rm, flushFolder }, platform, clock, journal, log }: CopyItemsPorts,
   { path, file }: TemporaryFile,
 ): Promise<void> {
   await file.close().catch(() => {});
   try {
-    await removeTemporaryFile(path, { rm, clock });
+    await removeTemporaryFile(path, { platform, clock, rm, flushFolder });
     journal.remove(path);
   } catch (error) {
     const code = errnoOf(error);

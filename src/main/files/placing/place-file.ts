@@ -6,7 +6,6 @@ import { checkTarget, type PlacementRefusal, unsaved } from './check-target.ts';
 import type { Disk } from './disk.ts';
 import { errnoOf, replaceFailureCode, writeFailureCode } from './disk-failures.ts';
 import type { TempRemovals } from './temp-removals.ts';
-import type { TempsJournal } from './temps-journal.ts';
 import { whileHeld } from './while-held.ts';
 
 /** A whole file that waits under a temporary name beside its own. */
@@ -24,7 +23,6 @@ interface PlacingPorts {
   readonly platform: NodeJS.Platform;
   readonly disk: Disk;
   readonly clock: Clock;
-  readonly journal: TempsJournal;
   readonly removals: TempRemovals;
   readonly warn: Log;
 }
@@ -34,7 +32,7 @@ const ENDED = unsaved('the save ended before the file was in place');
 
 /** Gives finished files their names, one after the other where they want the same one. */
 export function filePlacing(ports: PlacingPorts) {
-  const { platform, disk, journal, removals, warn } = ports;
+  const { platform, disk, removals, warn } = ports;
   const targets = keyedQueue<string>();
 
   async function place(file: FinishedFile): Promise<PlacementRefusal | null> {
@@ -75,7 +73,8 @@ export function filePlacing(ports: PlacingPorts) {
 
   async function renameIntoPlace({ temporary, target }: FinishedFile): Promise<void> {
     await whileHeld(ports, () => disk.rename(temporary, target));
-    journal.remove(temporary);
+    // The temporary name is gone, but the journal may forget it only once the folder has been flushed.
+    await removals.remove(temporary);
   }
 
   return Object.freeze({

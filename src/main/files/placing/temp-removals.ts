@@ -1,4 +1,5 @@
-import { rmSync } from 'node:fs';
+import { closeSync, fsyncSync, openSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
 import type { Log } from '../../../shared/guarded.ts';
 import { errnoOf } from './disk-failures.ts';
 import { type RemovalPorts, removeTemporaryFile } from './temporary-files.ts';
@@ -11,7 +12,7 @@ interface TempRemovalPorts extends RemovalPorts {
 
 export type TempRemovals = ReturnType<typeof tempRemovals>;
 
-/** Takes temporary files away, and remembers those that would not go. */
+/** Deletes temporary files, and remembers those that could not be deleted. */
 export function tempRemovals(ports: TempRemovalPorts) {
   const { journal, warn } = ports;
   const owed = new Set<string>();
@@ -31,16 +32,29 @@ export function tempRemovals(ports: TempRemovalPorts) {
         warn(`the temporary file could not be removed (${errnoOf(error)})`);
       }
     },
-    /** At the end of the run, when nothing is waited for any more. The next start tries the rest. */
+    /**
+     * Deletes all remaining temporary files synchronously when the app exits. Whatever can't be deleted or flushed
+     * stays in the journal, so that the next start deletes it.
+     */
     removeAllNow(unfinished: readonly string[]): void {
       for (const path of [...owed, ...unfinished]) {
         try {
+          // Fails if the file is missing, because it may be on a memory stick that was pulled out.
           rmSync(path);
+          flushFolderSync(dirname(path));
           gone(path);
-        } catch {
-          // It stays in the journal, also where it only seems gone with its folder.
-        }
+        } catch {}
       }
     },
   });
+}
+
+function flushFolderSync(folder: string): void {
+  if (process.platform === 'win32') return;
+  const handle = openSync(folder, 'r');
+  try {
+    fsyncSync(handle);
+  } finally {
+    closeSync(handle);
+  }
 }

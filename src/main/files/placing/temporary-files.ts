@@ -5,6 +5,7 @@ import { codeOf } from '../../../shared/coded-error.ts';
 import { type Clock, systemClock, wait } from '../../../shared/timers.ts';
 import { pathRules } from '../../utils/path-rules.ts';
 import type { Disk } from './disk.ts';
+import { type FlushPorts, flushChangedFolder } from './flush-changed-folder.ts';
 import type { TempsJournal } from './temps-journal.ts';
 
 /** The leading dot hides the file on macOS and Linux. */
@@ -52,16 +53,26 @@ export async function createTemporaryFile(
   }
 }
 
-export interface RemovalPorts {
+export interface RemovalPorts extends FlushPorts {
   readonly rm?: typeof rm | undefined;
   readonly clock?: Clock | undefined;
 }
 
 /**
- * Removes the file, also where another program holds it for a moment; none there is well too. A folder that is
- * away, as that of a memory stick, comes back with the file: then it fails.
+ * Deletes a temporary file if it still exists, and flushes its folder in any case, because the file may have just got
+ * its own name. Throws unless the file is certainly gone from the disk: if the folder is missing, it may be on a memory
+ * stick that was pulled out and still has the file.
  */
 export async function removeTemporaryFile(path: string, ports: RemovalPorts = {}): Promise<void> {
+  try {
+    await removeWhenFree(path, ports);
+  } finally {
+    await flushChangedFolder(dirname(path), ports);
+  }
+}
+
+/** Tries again while another program has the file open. */
+async function removeWhenFree(path: string, ports: RemovalPorts): Promise<void> {
   const { rm: remove = rm, clock = systemClock } = ports;
   for (let retry = 1; ; retry += 1) {
     try {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { FileHandle } from 'node:fs/promises';
 import type { Page } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
-import { flushFolder, isUnsupported } from '../../../shared/atomic-file.ts';
+import { isUnsupported } from '../../../shared/atomic-file.ts';
 import { writeAll } from '../../../shared/block-writer.ts';
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
 import type { SaveToComputerFailure } from '../../../shared/contracts/save-to-computer.ts';
@@ -82,8 +82,9 @@ const ENDED = unsaved('the save ended meanwhile');
 export function createSaveToComputerService(ports: SaveServicePorts) {
   const { desktop, journal, warn, disk = computerDisk, clock } = ports;
   const { platform } = desktop.application;
-  const removals = tempRemovals({ journal, warn, clock, rm: disk.rm });
-  const placing = filePlacing({ platform, disk, clock, journal, removals, warn });
+  const { rm, flushFolder } = disk;
+  const removals = tempRemovals({ platform, journal, warn, clock, rm, flushFolder });
+  const placing = filePlacing({ platform, disk, clock, removals, warn });
   const callers = new Map<number, Caller>();
 
   const steps: Readonly<Record<string, (page: Page, request: Fields) => Promise<Answer>>> = {
@@ -210,8 +211,6 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     const unplaced = await placing.place(save);
     if (unplaced) return giveUp(save, unplaced);
     end(save);
-    // The new name outlives a power cut only once its folder is on disk.
-    if (platform !== 'win32') await flushFolder(save.folder).catch(() => {});
     await remember(save);
     return { ok: true, path: save.target };
   }

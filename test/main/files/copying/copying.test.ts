@@ -251,6 +251,20 @@ describe('a disk', () => {
     );
   });
 
+  it('that is pulled out before its folder is flushed keeps the temporary name in the list', async () => {
+    const flushed: string[][] = [];
+    const rig = await copying({
+      async flushFolder(folder) {
+        flushed.push(await readdir(folder));
+        return failing('EIO')();
+      },
+    });
+    expect(await rig.copy([rig.file('a', 'a', 'Trips'), gone404(rig)])).toMatchObject({ saved: 1 });
+    // First the folder that has the new folder, then the one that has the new file.
+    expect(flushed.slice(0, 2)).toEqual([['Trips'], ['a']]);
+    expect(rig.journal.list()).toHaveLength(2);
+  });
+
   const gone404 = (rig: Awaited<ReturnType<typeof copying>>) => rig.item('gone', 1, [gone]);
 });
 

@@ -305,6 +305,23 @@ it.each([null, 'old'])(
   },
 );
 
+it.each([null, 'old'])(
+  'the journal keeps the temporary name of a saved file if its folder can’t be flushed (before: %s)',
+  async old => {
+    const flushed: string[][] = [];
+    const { save, folder, journal } = await saving({
+      async flushFolder(changed) {
+        flushed.push(await readdir(changed));
+        throw failure('EIO');
+      },
+    });
+    if (old !== null) await writeFile(join(folder, 'a.pdf'), old);
+    expect(await save('hello')).toMatchObject({ ok: true });
+    expect(flushed).toEqual([['a.pdf']]);
+    expect(journal.list()).toHaveLength(1);
+  },
+);
+
 it('takes unfinished files away at the very end of the run', async () => {
   const { begin, chunk, service, journal, folder } = await saving();
   const token = await begin('hello');
