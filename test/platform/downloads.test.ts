@@ -5,12 +5,14 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  readlinkSync,
   rmSync,
   statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -37,6 +39,19 @@ async function downloading(prepare: (item: Download) => void = () => {}) {
   const end = (how: 'completed' | 'cancelled') =>
     made.host.fire('download.ended', { download: 7, how });
   return { ...made, session, start, end, ends, item: () => item };
+}
+
+/** Returns the paths that are flushed to the disk from now on. */
+async function watchFlushes() {
+  const flushed: string[] = [];
+  const anyFile = await open('/dev/null');
+  const prototype: FileHandle = Object.getPrototypeOf(anyFile);
+  await anyFile.close();
+  const spy = vi.spyOn(prototype, 'sync').mockImplementation(async function (this: FileHandle) {
+    flushed.push(readlinkSync(`/proc/self/fd/${this.fd}`));
+  });
+  onTestFinished(() => spy.mockRestore());
+  return flushed;
 }
 
 test('a refused download goes nowhere and opens no dialog', async () => {
@@ -67,10 +82,12 @@ test('the file waits apart until the person has chosen its place', async () => {
   expect(host.asked('dialog.save')[0]).toMatchObject({ title: 'Save', path: '/home/f.txt' });
   await new Promise(setImmediate);
   expect([ends, existsSync(chosen), item()?.savePath()]).toEqual([[], false, '']);
+  const flushed = await watchFlushes();
   choose(chosen);
   await expect.poll(() => ends).toEqual(['completed']);
   expect([readFileSync(chosen, 'utf8'), item()?.savePath()]).toEqual(['content', chosen]);
   expect(existsSync(dirname(staged))).toBe(false);
+  expect(flushed).toEqual([staged, folder]);
 });
 
 const disks = [tmpdir(), '/dev/shm'].map(path => statSync(path, { throwIfNoEntry: false })?.dev);
@@ -86,7 +103,9 @@ test.runIf(new Set(disks).size === 2 && disks[1] !== undefined)(
     writeFileSync(mine, 'mine');
     // All that others can see of it is the name of its folder.
     symlinkSync(mine, join(folder, `.kelvora-${dirname(file.path).slice(-6)}.download`));
+    const flushed = await watchFlushes();
     await file.moveTo(chosen);
+    expect(flushed).toEqual([file.path, expect.stringMatching(/\.download$/), folder]);
     expect([mine, chosen].map(path => readFileSync(path, 'utf8'))).toEqual(['mine', 'content']);
   },
 );
