@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import {
   existsSync,
   mkdtempSync,
@@ -19,7 +19,7 @@ import { processesBelow, signalAll } from '../support/processes.ts';
 import { endlessSheet } from './endless-sheet.ts';
 import { NO_WORDS } from './no-words.ts';
 import { portOf } from './port-of.ts';
-import { realDesktop } from './real-desktop.ts';
+import { playedHost, realDesktop } from './real-desktop.ts';
 import { redForm } from './red-form.ts';
 import { watchPoint } from './watched-point.ts';
 
@@ -374,6 +374,23 @@ test('a file that the disk has no room for is not printed, and leaves the older 
     bound('unlimited');
   }
   expect(readFileSync(file, 'utf8')).toBe('mine');
+});
+
+/**
+ * Prints the path of each folder that is flushed, and whether the printed file exists by then. The window host
+ * redirects this to the error output.
+ */
+const PRINT_FLUSHES = `
+import os, sys
+sys.path.insert(0, sys.argv[1])
+from files import printing
+os.fsync = lambda folder: print(os.readlink(f"/proc/self/fd/{folder}"), os.path.exists(sys.argv[2]))
+printing.write_file(sys.argv[2], b"%PDF")`;
+
+test('the folder of a printed file is flushed once the file has its name', () => {
+  const [python, ...words] = playedHost(PRINT_FLUSHES);
+  const { stderr } = spawnSync(python, [...words, file], { encoding: 'utf8' });
+  expect(stderr).toBe(`${home} True\n`);
 });
 
 test('a PDF file that takes for ever to draw holds up no window', async () => {

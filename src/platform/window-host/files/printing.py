@@ -1,6 +1,7 @@
 """Pages on paper, and as PDF files."""
 
 import base64
+import contextlib
 import json
 import os
 import sys
@@ -246,14 +247,32 @@ def takes_file(device):
 
 def write_file(path, data):
     file = QtCore.QSaveFile(path)
-    return len(data) > 0 and file.open(WRITE_ONLY) and is_kept(file, file.write(data) == len(data))
+    return len(data) > 0 and file.open(WRITE_ONLY) and commit_file(file, file.write(data) == len(data))
 
 
-def is_kept(file, is_whole):
-    """An older one stays until then. Qt itself may keep what a full disk has taken of the new one."""
-    if not is_whole or not file.flush():
+def commit_file(file, is_complete):
+    """
+    Gives a `QSaveFile` its name, where it replaces an older file. Returns False and keeps the older file if the new
+    one is incomplete, because Qt itself would save what fitted onto a full disk.
+    """
+    if not is_complete or not file.flush():
         file.cancelWriting()
-    return file.commit()
+    is_saved = file.commit()
+    if is_saved:
+        flush_folder_of(file.fileName())
+    return is_saved
+
+
+def flush_folder_of(path):
+    """Makes a new name outlast a power failure, for which Qt flushes only the file itself."""
+    if sys.platform == "win32":
+        return  # Python can't open folders there.
+    with contextlib.suppress(OSError):  # Some disks can't flush folders.
+        folder = os.open(os.path.dirname(path), os.O_RDONLY)
+        try:
+            os.fsync(folder)
+        finally:
+            os.close(folder)
 
 
 def has_end(file):
@@ -372,7 +391,7 @@ class Sheets(QtCore.QObject):
             if self.file is None:
                 self.device.abort()
             self.painter.end()
-        is_done = is_drawn if self.file is None else is_kept(self.file, is_drawn and has_end(self.file))
+        is_done = is_drawn if self.file is None else commit_file(self.file, is_drawn and has_end(self.file))
         self.later.answer("printed" if is_done else "failed")
         self.deleteLater()
 
