@@ -8,14 +8,14 @@ import type { Network } from './network/network.ts';
 import type { SessionProxy } from './network/session-proxy.ts';
 import type { Page } from './pages.ts';
 import { answerScheme, type SchemeHandler } from './private-schemes.ts';
-import type { StorageKind } from './protocol/records.ts';
+import type { ClientHints, StorageKind } from './protocol/records.ts';
 import { type HeaderRule, type RequestFilter, requestRules } from './request-rules.ts';
 import type { ScreenChooser, ScreenRequest, SharedScreen } from './screen-sharing.ts';
 
 export type { Cookie, CookieCause, Cookies, NewCookie, StoredCookie } from './cookies.ts';
 export type { Download } from './downloads.ts';
 export type { SchemeAnswer, SchemeHandler, SchemeRequest } from './private-schemes.ts';
-export type { StorageKind } from './protocol/records.ts';
+export type { ClientHints, StorageKind } from './protocol/records.ts';
 export type { HeaderRule, RequestFacts, RequestFilter } from './request-rules.ts';
 
 export type Sessions = ReturnType<typeof createSessions>['sessions'];
@@ -56,6 +56,8 @@ export interface Session extends Heard<SessionEvents> {
   /** How its browser names itself to sites and pages: as the engine does, until it is set. */
   userAgent(): string;
   setUserAgent(text: string): void;
+  /** Changes how its browser names itself beside the user agent. Does nothing before Qt 6.8. */
+  setClientHints(hints: ClientHints): void;
   /** All that its pages have stored, and the cache. Rejects while it has a page. */
   clearData(): Promise<void>;
   /** These kinds alone, while its pages live; without an origin of all sites. */
@@ -291,6 +293,8 @@ function openSession(
       ownAgent = text;
       host.tell('session.user-agent', { session: number, text });
     },
+    setClientHints: (hints: ClientHints) =>
+      host.tell('session.client-hints', { session: number, hints }),
     async clearData() {
       // First what may be refused: a page that lives on is still signed in.
       if (await host.call('session.clear', { session: number })) {

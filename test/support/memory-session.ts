@@ -113,6 +113,7 @@ export function memorySession({
     },
     userAgent: () => '',
     setUserAgent: () => {},
+    setClientHints: () => {},
     clearData: async () => {},
     clearStored: async () => {},
     clearCache: async () => {},

@@ -30,6 +30,7 @@ const DECIDED = {
   'pages/view.py':
     'childEvent contextMenuEvent dragEnterEvent event:ToolTipChange hideEvent showEvent',
   'questions/logins.py': 'authenticationRequired',
+  'sessions/client_hints.py': 'clientHints',
   'sessions/requests.py': 'setUrlRequestInterceptor',
   'sessions/session.py': `ScreenCaptureEnabled cookieStore downloadRequested setHttpCacheType
     setHttpUserAgent setPersistentPermissionsPolicy setPersistentStoragePath setSpellCheckEnabled
@@ -48,7 +49,7 @@ const LEFT = {
     LinksIncludedInFocusChain LocalStorageEnabled PdfViewerEnabled ReadingFromCanvasEnabled
     ShowScrollBars setPersistentCookiesPolicy`,
   'A page that draws for too long is put to rest.': 'Accelerated2dCanvasEnabled WebGLEnabled',
-  'Sites learn no more by it than from any browser.': 'clientHints setHttpAcceptLanguage',
+  'Sites learn no more by it than from any browser.': 'setHttpAcceptLanguage',
   'A site that looks otherwise is none of our business.': `setDefaultTextEncoding setFontFamily
     setFontSize setImageAnimationPolicy`,
   'No page from outside comes from a file.': 'LocalContentCanAccessFileUrls',

@@ -1,8 +1,9 @@
-import { createServer } from 'node:http';
+import { createServer, type IncomingHttpHeaders } from 'node:http';
 import { createServer as createHttpsServer } from 'node:https';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { Session } from '../../src/platform/sessions.ts';
+import { outcomeOf } from './page-acts.ts';
 import { portOf } from './port-of.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
@@ -106,6 +107,38 @@ test('sites and pages are told the name that the session gives its browser', asy
   await page.load(`http://${site}/named`);
   expect(await page.value('navigator.userAgent')).toBe('Own/1.0');
   expect(heard.splice(0)).toEqual([{ path: '/named', agent: 'Own/1.0' }]);
+});
+
+test('sites and pages are told the client hints of the session, if Qt can change them', async () => {
+  const headers: IncomingHttpHeaders[] = [];
+  const server = createServer((request, response) => {
+    headers.push(request.headers);
+    response.writeHead(200, { 'content-type': 'text/html' }).end('<title>hints</title>');
+  });
+  onTestFinished(() => void server.close());
+  const session = desktop.sessions.fromPartition('hinted');
+  const brands = [
+    { brand: 'Known Browser', version: '99' },
+    { brand: 'Chromium', version: '98' },
+  ];
+  session.setClientHints({ brands, platform: 'Known System' });
+  session.setRequestFilter(() => true);
+  const page = pageOf(session);
+  await page.load(`http://127.0.0.1:${await portOf(server)}/`);
+  // Qt 6.8 brought a way to change them, with Chromium 122.
+  if (Number(await page.value('/Chrome.(\\d+)/.exec(navigator.userAgent)[1]')) < 122) return;
+
+  expect(headers[0]?.['sec-ch-ua']).toContain('"Known Browser";v="99"');
+  expect(headers[0]?.['sec-ch-ua-platform']).toBe('"Known System"');
+  const hints = await outcomeOf(
+    page,
+    `navigator.userAgentData.getHighEntropyValues(['fullVersionList']).then(values => [
+      navigator.userAgentData.brands, values.brands, navigator.userAgentData.toJSON().brands,
+      values.fullVersionList.map(({ brand, version }) => ({ brand, version: version.split('.')[0] })),
+    ])`,
+  );
+  const all = expect.arrayContaining(brands);
+  expect(hints).toEqual([all, all, all, all]);
 });
 
 test('a request goes where the filter sends it, however it began', async () => {

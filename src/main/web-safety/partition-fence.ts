@@ -3,6 +3,7 @@ import { LOCAL_HOST } from '../../shared/contracts/local-constants.ts';
 import { BROWSER_PARTITION } from '../../shared/contracts/managed-browser.ts';
 import { parseUrl } from './addresses.ts';
 import { WHATSAPP_PARTITION } from './browser-partitions.ts';
+import { buildChromeIdentity } from './chrome-identity.ts';
 import { type ScreeningRules, screenFilterRequest } from './request-screening.ts';
 import type { UserPartitions } from './user-partitions.ts';
 
@@ -34,8 +35,7 @@ export function createPartitionFence({
       const session = sessions.fromPartition(partition);
       if (fenced.has(session)) return;
       fenced.add(session);
-      const agent = userAgentOf(partition, session.userAgent(), platform);
-      if (agent !== session.userAgent()) session.setUserAgent(agent);
+      identify(session, platform);
       session.setRequestFilter(request => {
         const address = parseUrl(request.url);
         if (address !== null && !WEB.test(address.protocol)) return true;
@@ -62,23 +62,23 @@ function isThisComputer(address: URL | null): boolean {
   return isWorkspace(address) || address?.hostname === 'localhost';
 }
 
-/** How the browser of a partition names itself to sites, where the engine has a name of its own. */
-function userAgentOf(partition: string, engineAgent: string, platform: NodeJS.Platform): string {
-  switch (partition) {
-    // Here the person browses at will, and sites may know with what.
+/** Sets how the browser of a partition names itself to sites. */
+function identify(session: Session, platform: NodeJS.Platform): void {
+  const engineAgent = session.userAgent();
+  switch (session.partition) {
+    // The user browses freely here, and sites may know with which browser.
     case BROWSER_PARTITION:
-      return engineAgent;
-    // This site turns away every browser that it does not know.
-    case WHATSAPP_PARTITION:
-      return chromeAgent(engineAgent, platform);
-    default:
-      return engineAgent.replace(/ QtWebEngine\/\S+/, '');
+      return;
+    // This site rejects every browser that it does not know.
+    case WHATSAPP_PARTITION: {
+      const { userAgent, clientHints } = buildChromeIdentity(engineAgent, platform);
+      session.setUserAgent(userAgent);
+      session.setClientHints(clientHints);
+      return;
+    }
+    default: {
+      const agent = engineAgent.replace(/ QtWebEngine\/\S+/, '');
+      if (agent !== engineAgent) session.setUserAgent(agent);
+    }
   }
-}
-
-function chromeAgent(engineAgent: string, platform: NodeJS.Platform): string {
-  const [, major = '134'] = /Chrome\/(\d+)/.exec(engineAgent) ?? [];
-  const system =
-    platform === 'darwin' ? 'Macintosh; Intel Mac OS X 10_15_7' : 'Windows NT 10.0; Win64; x64';
-  return `Mozilla/5.0 (${system}) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${major}.0.0.0 Safari/537.36`;
 }

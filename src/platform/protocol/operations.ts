@@ -1,5 +1,6 @@
 import type {
   Bounds,
+  ClientHints,
   ClipboardText,
   CookieFacts,
   DesktopWords,
@@ -52,6 +53,8 @@ export interface Operations {
   'session.watch-requests'(args: { session: number }): Done;
   /** Names the session's browser to sites and pages from now on; null: only asks. Answers what holds. */
   'session.user-agent'(args: { session: number; text: string | null }): string;
+  /** Changes the client hints of the session's requests and pages, if Qt can do that. */
+  'session.client-hints'(args: { session: number; hints: ClientHints }): Done;
   /**
    * Takes away all that its pages have stored, and what was kept of the net. Fails while it has a
    * page. Its cookies go without being told of: they are cleared before. True: a page that was

@@ -177,6 +177,15 @@ export interface SystemProxy {
   readonly password: string;
 }
 
+/** How a browser names itself to sites. What is absent stays as Chromium has it. */
+export interface ClientHints {
+  readonly brands: readonly { readonly brand: string; readonly version: string }[];
+  readonly platform?: string;
+  readonly platformVersion?: string;
+  readonly architecture?: string;
+  readonly bitness?: string;
+}
+
 export interface CookieFacts {
   readonly name: string;
   readonly value: string;

@@ -30,6 +30,7 @@ async function fenced(partition: string, platform: NodeJS.Platform = 'linux') {
   return {
     session,
     recorded,
+    hints: () => host.asked('session.client-hints').map(({ hints }) => hints),
     ask: (url: string, initiator = 'https://a.example') =>
       host.question('session.request', { ...request, url, initiator }),
     watched: () => host.asked('session.watch-requests').length > 0,
@@ -49,6 +50,19 @@ test.each([
     expect(recorded).toEqual([name, name]);
   },
 );
+
+test('only sites that need Chrome get its client hints', async () => {
+  const brands = [
+    { brand: 'Not(A:Brand', version: '99' },
+    { brand: 'Google Chrome', version: '102' },
+    { brand: 'Chromium', version: '102' },
+  ];
+  const windows = { platform: 'Windows', platformVersion: '10.0.0' };
+  const system = { ...windows, architecture: 'x86', bitness: '' };
+  expect((await fenced('persist:whatsapp-web', 'linux')).hints()).toEqual([{ brands, ...system }]);
+  expect((await fenced('persist:whatsapp-web', 'darwin')).hints()).toEqual([{ brands }]);
+  expect((await fenced('persist:browser')).hints()).toEqual([]);
+});
 
 test('no site learns that somebody comes from this computer', async () => {
   const { ask } = await fenced('persist:a');

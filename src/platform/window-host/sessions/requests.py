@@ -55,6 +55,8 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
             return
         for name, value in verdict["headers"].items():
             request.setHttpHeader(name.encode(), value.encode())
+        if self.session.client_hints is not None:
+            self.session.client_hints.set_header(request)
 
     def is_too_much(self, request):
         """Told without asking anybody: a page could fill the computer's memory with the questions."""

@@ -13,6 +13,7 @@ from language import speak
 from limits.processes import end_same_process
 from pages import kept_histories
 from qt import QtCore, QtWebEngineCore
+from sessions.client_hints import ClientHints
 from sessions.cookies import Cookies
 from sessions.schemes import Answers
 from wire import Numbered, Refusal, operation
@@ -63,6 +64,7 @@ class Session:
         self.login = login
         self.requests = None
         self.user_agent = None
+        self.client_hints = None
         self.languages = []
         self.schemes = set()
         self.shares_screens = False
@@ -116,6 +118,8 @@ class Session:
         self.profile.scripts().clear()
         pdf_viewer.prepare(self.profile)
         text_keys.prepare(self.profile)
+        if self.client_hints is not None:
+            self.client_hints.apply(self.profile)
 
     def close(self):
         """The engine writes it to the disk when its last page and then it itself are gone."""
@@ -262,3 +266,10 @@ def set_user_agent(session, text):
         entry.user_agent = text
         entry.profile.setHttpUserAgent(text)
     return entry.profile.httpUserAgent()
+
+
+@operation("session.client-hints")
+def set_client_hints(session, hints):
+    entry = sessions[session]
+    entry.client_hints = ClientHints(**hints)
+    entry.prepare_documents()
