@@ -7,10 +7,10 @@ import type { Connection } from '../../shared/connections.ts';
 
 export type ConnectedAccount = Omit<AccountFacts, 'directoryId' | 'grantedScopes'>;
 
-/** What the main side is asked about connections of one kind; none of it rejects. */
+/** Requests to the main side about all mailboxes, or about all drives. None of them rejects. */
 export interface ConnectionAsks {
   list(): Promise<Outcome<{ readonly accounts: readonly ConnectedAccount[] }, string>>;
-  /** Takes as long as the person does. */
+  /** Resolves once the user has signed in, or the attempt has ended. */
   connect(
     provider: ConnectionProvider,
     connectId: string,
@@ -21,7 +21,7 @@ export interface ConnectionAsks {
     account: ConnectedAccount,
     revokeAtProvider: boolean,
   ): Promise<Outcome<object, string>>;
-  /** What there is to show of an account beside itself. */
+  /** Returns what else the page shows about an account. */
   detailsOf?(account: ConnectedAccount): Pick<Connection, 'pickedFiles' | 'leftOutFiles'>;
 }
 
@@ -35,29 +35,29 @@ type Wish =
   | { readonly state: 'connecting'; readonly connectId: string; readonly brokenBy: string | null }
   | { readonly state: 'disconnecting' };
 
-/** For a look, access need not last: nothing reads the mailbox or the drive yet. */
+/** Access is only tested, because nothing reads the mailbox or the drive yet. */
 export const LEAST_ACCESS_MS = 60_000;
 const RETRY_SECONDS = 60;
 const NOT_READY_SECONDS = 10;
 const LOCKED = 'LOCAL_CONNECT_LOCKED';
 
-/** The person's mailbox at one provider, or their drive. */
+/** The user's mailbox or drive at one provider, and what the page shows about it. */
 export function heldConnection(
   provider: ConnectionProvider,
   { asks, clock, changed }: HeldConnectionPorts,
 ) {
   let account: ConnectedAccount | null = null;
-  /** Its grant is gone, which the main side may have been unable to write down. */
+  /** The account whose permission has ended. The main side may still list it as connected. */
   let ended: ConnectedAccount | undefined;
-  /** What the person wants of it, until the main side has answered. */
+  /** What the user has asked for, until the main side has answered. */
   let wish: Wish | null = null;
   let isOpen = false;
-  /** A look began, and is repeated while it fails. */
+  /** True once access is being tested, which is repeated while it fails. */
   let isSeenTo = false;
   let problem: Connection['problem'] = null;
   let nextTryAt: number | null = null;
   let cancelLook = () => {};
-  /** An answer that was overtaken says nothing any more. */
+  /** Changes when the answers that are still pending have become outdated. */
   let overtaken = 0;
   /** True after a lock or cover has interrupted connecting, until the user sees the workspace again. */
   let isInterruptionUnread = false;
@@ -78,7 +78,7 @@ export function heldConnection(
     isInterruptionUnread = brokenBy === LOCKED;
   }
 
-  /** Looks once whether the provider still lets the workspace in, and again only while that fails. */
+  /** Tests whether the provider still grants access, and again only while that fails. */
   async function open() {
     if (account?.state !== 'connected' || isSeenTo) return;
     isSeenTo = true;
@@ -99,7 +99,7 @@ export function heldConnection(
     if (problem !== LOCKED) problem = null;
     nextTryAt = null;
     if (!answer.ok) {
-      // It is locked, and a lock soon says so, or the key store was away for a moment.
+      // The workspace is being locked, or the key store was unavailable for a moment.
       const isNotReady = answer.code.endsWith('_NOT_READY');
       const seconds = answer.retryAfterSeconds ?? (isNotReady ? NOT_READY_SECONDS : RETRY_SECONDS);
       if (!isNotReady) {
@@ -149,7 +149,7 @@ export function heldConnection(
         changed();
       }
     },
-    /** A newer sign-in is about to end the one under way. */
+    /** Called before the user connects another account, which cancels connecting this one. */
     giveWay() {
       breakOff('LOCAL_CONNECT_GAVE_WAY');
     },
@@ -171,7 +171,7 @@ export function heldConnection(
       changed();
     },
     open,
-    /** Nothing can be asked for: the computer is offline, say. */
+    /** Called when the provider can't be reached, for example because the computer is offline. */
     rest() {
       if (!isOpen) forgetAccess();
     },

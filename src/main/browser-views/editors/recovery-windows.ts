@@ -17,7 +17,7 @@ interface RecoveryWindowPorts {
   readonly placement: ViewPlacement;
   readonly editorProtection: Pick<EditorProtection, 'endsUnasked'>;
   readonly closeEditorAuthDialog: (record: ViewRecord) => void;
-  /** The person closes the window. */
+  /** Called when the user closes the window. */
   readonly onCloseWanted: (record: ViewRecord) => void;
   readonly clock: Clock;
 }
@@ -46,7 +46,7 @@ export function recoveryWindows({
   let isAwaited = false;
   let stopFollowingReload = () => {};
 
-  // Whoever shows the workspace also brings it before all that stood there.
+  // Waits until the code that shows the workspace has also raised it above the other windows.
   desktop.made.onPageWindow(page => page.on('show', () => queueMicrotask(followWorkspace)));
   registry.onReleased(record => {
     windows.get(record)?.destroy();
@@ -66,7 +66,7 @@ export function recoveryWindows({
     isAwaited = false;
     if (gate.pageGateEpoch() === null) return;
     for (const [record, window] of windows) {
-      // One that is no document any more would come up by itself with whatever site it has gone to.
+      // A page that has left its document is destroyed instead of being shown with another site.
       if (!window.isVisible() && !registry.destroyManagedBrowserView(record)) show(record, window);
     }
   }
@@ -93,10 +93,10 @@ export function recoveryWindows({
   }
 
   function show({ view: { page } }: ViewRecord, window: Window) {
-    // A lock silences all that it takes off the screen.
+    // A lock mutes the pages that it hides.
     page.setMuted(false);
     showAndFocus(window);
-    // The window's own page, which lies below it, is empty.
+    // Otherwise the window's own page would get the focus, which is empty and below the document.
     page.focus();
   }
 
@@ -163,7 +163,10 @@ export function recoveryWindows({
      * where it was.
      */
     take,
-    /** Ends the document's window, for whoever has a place for it again; false: it has none. */
+    /**
+     * Closes the document's window, so that a page can show the document again. Returns false if the
+     * document has no such window.
+     */
     giveBack(record: ViewRecord) {
       const window = windows.get(record);
       if (window === undefined) return false;
