@@ -29,7 +29,7 @@ export interface PageDownloadPorts {
   readonly mark: InternetMark;
   /** The page shows one of the workspace's own files, and the person wants a copy of it. */
   readonly wantsCopy?: ((page: Page | null) => void) | undefined;
-  /** Null: it broke off. */
+  /** Tells the page that its file was saved, or that the download was interrupted if `path` is null. */
   readonly tellEnd: (page: Page | null, path: string | null) => void;
   /** A lock cancels it from now on. */
   readonly track: (item: Download) => void;
@@ -72,8 +72,12 @@ export function createPageDownloads(ports: PageDownloadPorts) {
     return answered;
   }
 
+  /** Does nothing if the page's window was closed before the download ended. */
+  const tellEnd: PageDownloadPorts['tellEnd'] = (page, path) =>
+    safely(() => ports.tellEnd(page, path), undefined);
+
   async function tellSaved(page: Page | null, path: string) {
-    ports.tellEnd(page, path);
+    tellEnd(page, path);
     const isMarked = await ports.mark(path).catch(() => false);
     ended(isMarked ? 'saved' : 'saved (the mark was not written)');
   }
@@ -102,7 +106,7 @@ export function createPageDownloads(ports: PageDownloadPorts) {
         const path = item.savePath();
         if (state === 'completed' && path !== '') void tellSaved(page, path);
         else if (state === 'interrupted') {
-          ports.tellEnd(page, null);
+          tellEnd(page, null);
           ended('interrupted');
         } else ended(path === '' ? 'cancelled' : 'stopped');
       });

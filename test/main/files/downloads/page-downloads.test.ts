@@ -1,11 +1,15 @@
+import { readFileSync, writeFileSync } from 'node:fs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import {
   createPageDownloads,
   type PageDownloadPorts,
   pageDownloadOrigin,
 } from '../../../../src/main/files/downloads/page-downloads.ts';
+import { tellPage } from '../../../../src/main/utils/tell-page.ts';
 import type { DownloadEnd } from '../../../../src/platform/downloads.ts';
+import type { Page } from '../../../../src/platform/pages.ts';
 import type { Download } from '../../../../src/platform/sessions.ts';
+import { files } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
 import { sanitizeIpcFilename } from '../../../../src/shared/safe-file-name.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
@@ -63,9 +67,9 @@ async function downloading(given: Partial<PageDownloadPorts> = {}, url = `blob:$
     choose(null);
     return null;
   });
-  const start = (name = 'report.pdf') =>
+  const start = (name = 'report.pdf', page: number | null = null) =>
     host.question('session.download', {
-      ...{ session: 0, download: 1, page: null, url, name },
+      ...{ session: 0, download: 1, page, url, name },
       type: 'application/pdf',
     });
   // What the person was still asked about leaves no folder behind.
@@ -74,7 +78,7 @@ async function downloading(given: Partial<PageDownloadPorts> = {}, url = `blob:$
     return settled();
   });
   return {
-    ...{ host, clock, gate, log, told, tracked, folder, start },
+    ...{ desktop, host, clock, gate, log, told, tracked, folder, start },
     async choose(path: string | null) {
       await settled();
       choose(path);
@@ -89,7 +93,6 @@ async function downloading(given: Partial<PageDownloadPorts> = {}, url = `blob:$
 
 it('saves what the page made where the person says, and marks it', async () => {
   const { start, choose, end, host, clock, gate, log, told, folder } = await downloading();
-  const { writeFileSync, readFileSync } = await import('node:fs');
   writeFileSync(start() ?? '', 'content');
   await settled();
   expect(host.asked('dialog.save')[0]).toMatchObject({
@@ -146,6 +149,25 @@ it('tells how the others end, and holds no dialog open after them', async () => 
   // Whoever cancels needs no word of it.
   expect([stopped, cancelled, broken].map(({ told }) => told)).toEqual([[], [], [null]]);
 });
+
+it.each([
+  ['completed', 1, 'saved'],
+  ['interrupted', 0, 'interrupted'],
+] as const)(
+  'marks and logs a download that is %s after its window was closed',
+  async (how, marks, logged) => {
+    const mark = vi.fn(async () => true);
+    const tellEnd = (page: Page | null) => page && tellPage(page, files.onFileDownloaded, null);
+    const { desktop, folder, log, start, choose, end } = await downloading({ mark, tellEnd });
+    const window = desktop.windows.create({ width: 100, height: 100 });
+    writeFileSync(start('report.pdf', window.page.id) ?? '', 'content');
+    await choose(`${folder}/mine.pdf`);
+    window.destroy();
+    await end(how);
+    await expect.poll(() => log.at(-1)).toBe(`local-files download ended: ${logged}`);
+    expect(mark).toHaveBeenCalledTimes(marks);
+  },
+);
 
 it('opens no dialog for what may not be saved', async () => {
   const wantsCopy = vi.fn();
