@@ -57,9 +57,10 @@ export function firstSignIn(
           const loaded = await loadDeviceKey(core);
           if ('code' in loaded) return loaded;
           const result = await signInWith(loaded.key, attempt, request);
+          const isKeyNeeded = core.keeper.currentRecord() !== null || held.held() !== null;
           // The service may have registered the new key with a wrong account although its answer was
           // lost. It would then refuse the key to the workspace's own account.
-          if (!result.ok && loaded.created && !core.isFirstRun()) await core.deleteDeviceKey();
+          if (loaded.created && !isKeyNeeded && !core.isFirstRun()) await core.deleteDeviceKey();
           return result;
         },
         'sign-in-failed',

@@ -36,7 +36,8 @@ test.each(['google', 'microsoft'] as const)(
     const person = { ...GRACE, way: way === 'google' ? way : 'microsoft-personal' } as const;
     await signedIn(rig, person, way);
     rig.service.command({ do: 'fill', account: GRACE.email });
-    const next = (await accountComputer(rig, person)).run();
+    const computer = await accountComputer(rig, person);
+    const next = computer.run();
     expect(await next.signIn({ way })).toMatchObject({
       code: 'device-limit-reached',
       held: { next: 'way-back', way },
@@ -48,6 +49,8 @@ test.each(['google', 'microsoft'] as const)(
     expect(said(await next.takeWayBack(recent?.deviceId ?? ''))).toBe('invalid-request');
     expect(said(await next.takeWayBack(old?.deviceId ?? ''))).toBe('ok');
     expect(said(await next.signedInAs())).toBe('ok');
+    await next.stop();
+    expect(await computer.run().start()).toMatchObject({ signIn: {}, code: null });
   },
 );
 
@@ -91,6 +94,22 @@ test('after a removal, a wrong account whose answer was lost does not shut out t
   await client.stop();
   computer.person = ADA;
   expect(said(await computer.run().signIn())).toBe('ok');
+});
+
+test('a sign-in that was saved while the program quit is still there at the next start', async () => {
+  const rig = await accountServiceForTest();
+  const computer = await accountComputer(rig);
+  let stopped: Promise<void> | undefined;
+  const client = computer.run(({ service, ...ports }) => {
+    const readAccount: typeof service.readAccount = (...session) => {
+      stopped ??= client.stop();
+      return service.readAccount(...session);
+    };
+    return { ...ports, service: { ...service, readAccount } };
+  });
+  await client.signIn();
+  await stopped;
+  expect(await computer.run().start()).toMatchObject({ signIn: {}, code: null });
 });
 
 test('whoever signs out does not wait for a silent service', async () => {
