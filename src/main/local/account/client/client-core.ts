@@ -59,12 +59,14 @@ export type ClientCore = ReturnType<typeof clientCore>;
 interface InForce {
   life: 'made' | 'started' | 'closed';
   deviceKey: DeviceKey | null;
+  /** True until the first sign-in with a device key that this run has created succeeds. */
+  isDeviceKeyNew: boolean;
 }
 
 /** What all of the client shares: its ports, and the little that is in force. */
 export function clientCore(ports: AccountClientPorts) {
   const { deviceKeys, log, network } = ports;
-  const inForce: InForce = { life: 'made', deviceKey: null };
+  const inForce: InForce = { life: 'made', deviceKey: null, isDeviceKeyNew: false };
   /** Who follows the client. All are told after the step that made the news. */
   const heard = {
     change: listenerList<[AccountSignIn | null, AccountChangeReason]>(),
@@ -129,13 +131,14 @@ export function clientCore(ports: AccountClientPorts) {
     tellChange,
     failureOf: (call: UnansweredCall) => failureOf(call, network),
     /**
-     * Returns why no session was started. If another account has this computer's key although there
-     * is no workspace yet, that account's sign-in was never completed here, because its answer was
-     * lost. Then the key is deleted, so that any account can sign in at the next attempt.
+     * Returns why no session was started. If no sign-in has succeeded on this computer yet, but another
+     * account has its key, then the answer to that account's sign-in was lost. In this case the key is
+     * deleted, so that any account can sign in at the next attempt.
      */
     async signInFailureOf(call: UnansweredCall) {
       const refusal = failureOf(call, network);
-      if (refusal.code !== 'device-key-in-use' || !isFirstRun()) return refusal;
+      const mayReplaceKey = isFirstRun() || inForce.isDeviceKeyNew;
+      if (refusal.code !== 'device-key-in-use' || !mayReplaceKey) return refusal;
       log({ event: 'device-key-replaced', code: refusal.code });
       await deleteDeviceKey();
       return failed('sign-in-failed');

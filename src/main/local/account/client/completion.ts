@@ -64,6 +64,7 @@ export function signInCompletion(core: ClientCore, shown: ShownAccounts): Comple
     } catch {
       return giveUp(failed('storage-failed'));
     }
+    core.inForce.isDeviceKeyNew = false;
     shown.keep(account);
     log({ event: 'sign-in-completed' });
     await rememberWay(way, account.accountId);

@@ -20,27 +20,10 @@ export function firstSignIn(
   held: HeldSignIns,
   present: PresentSignIn,
 ) {
-  async function signInWith(
-    key: DeviceKey,
-    attempt: Attempt,
-    { way, invitationCode }: SignInRequest,
-  ): Promise<SignInResult> {
-    if (attempt.signal.aborted) return attempt.cutShort();
-    // An earlier sign-out that reached the service later would end the session that this sign-in is
-    // about to start. The service only accepts it with the key of that earlier sign-in.
-    await core.keeper.settlePendingSignOut(attempt.signal);
-    if (attempt.signal.aborted) return attempt.cutShort();
-    core.inForce.deviceKey = key;
-    const signedIn = await signInByBrowser(core, attempt, way, key);
-    if (!signedIn.ok) return signedIn;
-    const { pending, authTime } = signedIn;
-    return present(attempt, pending, { authTime, invitationCode });
-  }
-
   return async (options?: SignInOptions): Promise<SignInResult> => {
     const request = signInRequestOf(options);
     if (request === null) return failed('invalid-request');
-    const { way, authentication } = request;
+    const { way, authentication, invitationCode } = request;
     if (!core.availableWays.includes(way)) return failed('sign-in-way-unavailable');
     const provesForPin = way !== 'microsoft' || pinWayBackBySignInOffered('microsoft-work');
     if (authentication === 'fresh' && !provesForPin) return failed('sign-in-cannot-be-fresh');
@@ -54,14 +37,12 @@ export function firstSignIn(
           const refusal = notNow(core, way);
           if (refusal) return refusal;
           core.log({ event: 'sign-in-started', ...(way !== 'email' && { code: way }) });
-          const loaded = await loadDeviceKey(core);
-          if ('code' in loaded) return loaded;
-          const result = await signInWith(loaded.key, attempt, request);
-          const isKeyNeeded = core.keeper.currentRecord() !== null || held.held() !== null;
-          // The service may have registered the new key with a wrong account although its answer was
-          // lost. It would then refuse the key to the workspace's own account.
-          if (loaded.created && !isKeyNeeded && !core.isFirstRun()) await core.deleteDeviceKey();
-          return result;
+          const key = await prepareDeviceKey(core, attempt);
+          if ('code' in key) return key;
+          const signedIn = await signInByBrowser(core, attempt, way, key);
+          if (!signedIn.ok) return signedIn;
+          const { pending, authTime } = signedIn;
+          return present(attempt, pending, { authTime, invitationCode });
         },
         'sign-in-failed',
       );
@@ -70,25 +51,31 @@ export function firstSignIn(
 }
 
 /**
- * Loads the device key, or creates one. Refuses the sign-in before the browser opens if the key
- * cannot be stored safely.
+ * Loads the device key, or creates one, and makes it the key for all requests. Refuses the sign-in
+ * before the browser opens if the key cannot be stored safely.
  */
-async function loadDeviceKey({
-  deviceKeys,
-  log,
-}: ClientCore): Promise<LoadedDeviceKey | AccountRefusal> {
+async function prepareDeviceKey(
+  { deviceKeys, inForce, keeper, log }: ClientCore,
+  attempt: Attempt,
+): Promise<DeviceKey | AccountRefusal> {
+  let loaded: LoadedDeviceKey;
   try {
-    const loaded = await deviceKeys.loadOrCreate();
-    const { created, replacedBecause } = loaded;
-    if (replacedBecause) log({ event: 'device-key-replaced', code: replacedBecause });
-    else if (created) log({ event: 'device-key-created' });
-    return loaded;
+    loaded = await deviceKeys.loadOrCreate();
   } catch (error) {
     return failed(storageCodeOf(error));
   }
+  const { key, created, replacedBecause } = loaded;
+  if (replacedBecause) log({ event: 'device-key-replaced', code: replacedBecause });
+  else if (created) log({ event: 'device-key-created' });
+  if (created) inForce.isDeviceKeyNew = true;
+  if (attempt.signal.aborted) return attempt.cutShort();
+  // An earlier sign-out that reached the service later would end the session that this sign-in is
+  // about to start. The service only accepts it with the key of that earlier sign-in.
+  await keeper.settlePendingSignOut(attempt.signal);
+  if (attempt.signal.aborted) return attempt.cutShort();
+  inForce.deviceKey = key;
+  return key;
 }
-
-type SignInRequest = NonNullable<ReturnType<typeof signInRequestOf>>;
 
 function signInRequestOf(options: unknown) {
   const request = readOptions(options, {

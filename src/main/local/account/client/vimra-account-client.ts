@@ -56,6 +56,9 @@ export function vimraAccountClient(ports: AccountClientPorts) {
       for (const release of powerReleases) release?.();
       await attempts.stop();
       held.drop('stopped');
+      // The service may have registered the new key with a wrong account although its answer was lost.
+      // In the next run it would then refuse the key to the workspace's own account.
+      if (inForce.isDeviceKeyNew && !core.isFirstRun()) await core.deleteDeviceKey();
       await keeper.stop();
       for (const listeners of Object.values(heard)) listeners.clear();
       inForce.deviceKey = null;

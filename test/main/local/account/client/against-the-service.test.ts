@@ -82,18 +82,42 @@ test.each([
   },
 );
 
-test('after a removal, a wrong account whose answer was lost does not shut out the right one', async () => {
+async function removedComputer() {
   const rig = await accountServiceForTest();
   const { computer, client } = await signedIn(rig);
   rig.service.command({ do: 'remove-computers', account: ADA.email });
   expect(said(await client.readAccount())).toBe('device-removed');
+  const loseSignIn = async (way: 'email' | 'google') => {
+    rig.service.command({ do: 'lose-answer', route: 'startSession' });
+    expect(said(await client.signIn({ way }))).toBe('service-unreachable');
+  };
+  return { computer, client, loseSignIn };
+}
 
+test('after a removal, a wrong account whose answer was lost does not shut out the right one', async () => {
+  const { computer, client, loseSignIn } = await removedComputer();
   computer.person = GRACE;
-  rig.service.command({ do: 'lose-answer', route: 'startSession' });
-  expect(said(await client.signIn({ way: 'google' }))).toBe('service-unreachable');
+  await loseSignIn('google');
+  computer.person = ADA;
+  expect(said(await client.signIn())).toBe('sign-in-failed');
+  expect(said(await client.signIn())).toBe('ok');
+});
+
+test('the same is true if the program is restarted before the right account signs in', async () => {
+  const { computer, client, loseSignIn } = await removedComputer();
+  computer.person = GRACE;
+  await loseSignIn('google');
   await client.stop();
   computer.person = ADA;
   expect(said(await computer.run().signIn())).toBe('ok');
+});
+
+test('after a removal, sign-ins whose answers were lost add this computer only once', async () => {
+  const { client, loseSignIn } = await removedComputer();
+  await loseSignIn('email');
+  await loseSignIn('email');
+  expect(said(await client.signIn())).toBe('ok');
+  expect(await client.listDevices()).toMatchObject({ value: [{ current: true }] });
 });
 
 test('a sign-in that was saved while the program quit is still there at the next start', async () => {
