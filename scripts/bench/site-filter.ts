@@ -34,6 +34,8 @@ const desktop = createDesktop({
   keyStore: memoryKeyStore(),
 });
 desktop.application.setFolder('userData', folder);
+// A session reaches no address unless it has a rule for that.
+desktop.sessions.on('created', session => session.setPeerJudge(() => true));
 await desktop.application.whenReady();
 
 const { origin, close } = await serve((request, response) => {
