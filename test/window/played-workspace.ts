@@ -29,6 +29,8 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   const held = new Map(
     Array.from({ length: notes }, (_, place) => [idOf(place), `Note ${place}. `]),
   );
+  /** The notes' ids as they are listed, with those of deleted notes, which keep their place if they are restored. */
+  const order = new Set(held.keys());
   const files = new Map<string, Uint8Array>();
   /** What pages change and follow, by the address. */
   const lists = new Map<string, List>(
@@ -71,7 +73,8 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     if (method === 'POST') return [200, JSON.stringify({ notes: [], more: false })];
     if (method !== 'GET') return [200, '{"revision":1}'];
     const after = searchParams.get('id');
-    const ids = [...held.keys()];
+    for (const id of held.keys()) order.add(id);
+    const ids = [...order].filter(id => held.has(id));
     const from = after ? ids.indexOf(after) + 1 : 0;
     const page = ids.slice(from, from + PAGE).map(id => ({ id, text: held.get(id), changedAt }));
     return [200, JSON.stringify({ notes: page, more: from + PAGE < ids.length })];
