@@ -195,6 +195,24 @@ test('a page can leave so many answers unread and no more', () => {
   expect(Math.min(...mostFiles)).toBeLessThanOrEqual(2048);
 });
 
+test('the frames of a page and its PDF viewer have no more memory than the page', async () => {
+  const limits = () => {
+    const all = processesBelow(process.pid, 'type=zygote');
+    const started = all.filter(({ parent }) => all.some(({ pid }) => pid === parent));
+    return started.map(({ pid }) =>
+      Number(/data size +(\d+)/.exec(readFileSync(`/proc/${pid}/limits`, 'utf8'))?.[1]),
+    );
+  };
+  const before = limits().length;
+  await greedy.run(
+    `document.body.innerHTML = '<iframe src="/own-process"></iframe><iframe src="/paper.pdf">'`,
+  );
+  // The viewer has one for its buttons and one for the file.
+  await expect.poll(() => limits().length).toBe(before + 2);
+  // Only the workspace's own page has no limit.
+  await expect.poll(() => limits().filter(Number.isNaN).length).toBe(1);
+});
+
 test('a page names any number of kinds of files, and the dialog shows the first', async () => {
   const before = hostMegabytes();
   await greedy.run(`const wanted = Object.assign(document.createElement('input'), {

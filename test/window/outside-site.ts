@@ -139,6 +139,11 @@ const ANSWERS: Readonly<
     response.setHeader('cross-origin-opener-policy', 'same-origin');
     sendPage(response, '<title>apart</title>');
   },
+  /** As a frame, it asks Chromium for a process of its own. */
+  '/own-process'(response) {
+    response.setHeader('origin-agent-cluster', '?1');
+    sendPage(response, '<title>own process</title>');
+  },
   /** Nobody keeps it. */
   '/receipt': response => {
     response.setHeader('cache-control', 'no-store');

@@ -114,8 +114,9 @@ def set_engine_switches(switches):
     """Read by the engine when the first session is made."""
     words = [f'--{name}="{value}"' if value else f"--{name}" for name, value in switches.items()]
     words.append("--log-level=3")  # A page's failures are told as events.
-    # By it a page would have newer engines ask any site, past every rule of its session.
-    words.append("--disable-features=FedCm")
+    # With the first, newer versions of Chromium would ask any site for a page, past every rule of its session.
+    # With the second, the frames of a page could have any number of processes.
+    words.append("--disable-features=FedCm,OriginIsolationHeader")
     words.append(f"--disable-blink-features={','.join(NOT_FOR_PAGES)}")
     # Only programs that a page never meets would start from it, and they start without it too.
     words.append("--no-unsandboxed-zygote")

@@ -7,10 +7,11 @@ counts as one that hangs, which the person may have loaded anew.
 import math
 import time
 
-from limits.processes import beginning_of, end_same_process, let_rest
+from limits.processes import beginning_of, end_same_process, let_go_on, let_rest
 from pages.page import pages
 from pages.scripts import APART
 from pages.view import is_on_screen
+from sessions.session import own_processes
 
 LOOK_SECONDS = 0.25
 # Of work meanwhile, or nothing is drawn that could hold up anybody.
@@ -61,6 +62,9 @@ class Drawing:
         step, self.worked = min(worked - self.worked, LOOK_SECONDS), worked
         self.looked_at = now
         self.late = max(0, self.late - FORGIVEN_SHARE * passed)
+        for process in self.resting.keys() & own_processes():
+            let_go_on(process)  # One of our own pages has been loaded in it since.
+            del self.resting[process]
         self._end(self.resting.keys() - {page.renderProcessPid() for page in pages.values()})
         is_asking = now - self.asked_at < LOST_SECONDS
         if is_asking or (self.waited == 0 and step < LEAST_SECONDS):
@@ -94,10 +98,16 @@ class Drawing:
             self._relieve()
 
     def _relieve(self):
-        """Only what is in sight is drawn, and what came last is the likeliest."""
+        """
+        Suspends the process of the visible external page that was opened last. If one of our own pages uses
+        the process too, only the external page is closed.
+        """
         for page in reversed(pages.values()):
             process = page.renderProcessPid()
             is_drawn = page.is_from_outside and is_seen(page) and process not in self.resting
+            if is_drawn and page.process.is_shared():
+                page.once_free(page.process.fall, waits=False)
+                return
             if is_drawn and let_rest(process):
                 self.resting[process] = beginning_of(process)
                 page.pulse.give_up()

@@ -14,6 +14,7 @@ from limits.open_files import OpenFiles
 from limits.processes import let_go_on, let_rest, most_memory, own_memory, work_of
 from pages.page import pages
 from qt import QtCore, QtNetwork, QtWebEngineCore
+from sessions.session import own_processes
 
 BEAT_MS = 50
 # While a page may be about to flood it, and for so many beats after.
@@ -165,8 +166,10 @@ class FloodGuard(QtCore.QObject):
             self._end_busiest()
 
     def _let_rest(self):
+        if self.resting in own_processes():
+            self.go_on()  # One of our own pages has been loaded in it since.
         busiest = self._busiest()
-        if self.resting is None and busiest is not None:
+        if self.resting is None and busiest is not None and not busiest.process.is_shared():
             process = busiest.renderProcessPid()
             if let_rest(process):
                 self.resting = process
@@ -177,9 +180,13 @@ class FloodGuard(QtCore.QObject):
             busiest.once_free(busiest.process.fall, waits=False)
 
     def _busiest(self):
-        """Where that is a page of our own, no other has to pay for it."""
+        """
+        Returns the external page whose process has worked most, or None if that of one of our own pages has
+        worked more. If two such pages share a process, the external one counts as the busier.
+        """
         done = {page: work - self.work.get(page, 0) for page, work in self._work_of_pages().items()}
-        busiest = max(done, key=done.get, default=None)
+        rank = lambda page: (done[page], done[page] > 0 and page.process.is_shared())
+        busiest = max(done, key=rank, default=None)
         return busiest if busiest is not None and busiest.is_from_outside else None
 
     def _work_of_pages(self):

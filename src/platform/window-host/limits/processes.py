@@ -2,6 +2,7 @@
 
 import contextlib
 import ctypes
+import math
 import os
 import sys
 import threading
@@ -101,21 +102,40 @@ def own_memory():
 
 
 def bound_memory(process):
-    """On Windows the engine does it itself, and macOS has no way."""
-    if sys.platform == "linux":
-        ask_of(process, bound_on_linux)
+    """
+    Limits the memory and the open files of a process. Does nothing on Windows, where Chromium does that
+    itself, and on macOS, which has no way to do it.
+    """
+    change_limits(process, lambda now, maximum, _: min(now, maximum))
 
 
-def bound_on_linux(process):
+def remove_limits(process):
+    """Undoes `bound_memory`: Chromium starts its processes with the limits of this one."""
+    change_limits(process, lambda now, maximum, own: own if now == maximum else now)
+
+
+def change_limits(process, choose):
+    """
+    Sets each limit to what `choose` returns for the present limit, the maximum for external pages and the
+    limit of this process.
+    """
+    if sys.platform != "linux" or process <= 0:  # The system takes 0 for this process.
+        return
     import resource
 
-    bounds = {resource.RLIMIT_DATA: most_memory(), resource.RLIMIT_NOFILE: most_files()}
-    for what, most in bounds.items():
-        now, allowed = process.rlimit(what)
-        if now == resource.RLIM_INFINITY or now > most:
-            # What it may raise it to stays: the engine sets that anew as a process begins, and one that
-            # was refused it would end.
-            process.rlimit(what, (most, allowed))
+    def number(limit):
+        return math.inf if limit == resource.RLIM_INFINITY else limit
+
+    maxima = {resource.RLIMIT_DATA: most_memory(), resource.RLIMIT_NOFILE: most_files()}
+    for what, maximum in maxima.items():
+        with contextlib.suppress(OSError):  # The process has exited.
+            # The hard limit stays, because Chromium sets both when a process starts. A process that was
+            # refused that would exit.
+            now, hard = resource.prlimit(process, what)
+            chosen = min(choose(number(now), maximum, number(resource.getrlimit(what)[0])), number(hard))
+            if chosen != number(now):
+                soft = resource.RLIM_INFINITY if chosen == math.inf else chosen
+                resource.prlimit(process, what, (soft, hard))
 
 
 def leave_no_images():

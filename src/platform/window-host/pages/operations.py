@@ -5,7 +5,7 @@ import functools
 import surroundings
 from addresses import text_of
 from files import page_printing
-from limits import flood_guard
+from limits import flood_guard, renderers
 from limits.processes import give_back_memory
 from pages import fields, kept_histories, lasting_histories
 from pages.kept_histories import keep, resume, revive
@@ -51,6 +51,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
         QtGui.QAccessible.setActive(True)
     made.setBackgroundColor(QtGui.QColor(background))
     made.loadFinished.connect(lambda _: know_starter_of(made))
+    made.navigationRequested.connect(lambda _: renderers.watch())
     # The only one that the engine has shows PDF files.
     made.settings().setAttribute(Setting.PluginsEnabled, True)
     FullScreen(made)

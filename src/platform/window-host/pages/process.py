@@ -1,6 +1,6 @@
 """A page's process: what it may take, how it goes, and what becomes of the page that is left."""
 
-from limits.processes import beginning_of, bound_memory, end_process, give_back_memory
+from limits.processes import beginning_of, bound_memory, end_process, give_back_memory, remove_limits
 from pages.kept_histories import revive
 from qt import QtCore, QtWebEngineCore, soon
 
@@ -37,26 +37,44 @@ class PageProcess(QtCore.QObject):
         page.renderProcessTerminated.connect(self._terminated)
 
     def bound(self):
-        """Before a script runs in it: a new one is there a moment after the load has begun."""
+        """
+        Limits the process of an external page before a script runs in it. A new process starts a moment after
+        the load has begun.
+        """
         page = self.page
-        if not page.is_from_outside:
-            return
         process = page.renderProcessPid()
-        if process > 0:
+        if not page.is_from_outside or self.is_shared():
+            remove_limits(process)
+        elif process > 0:
             bound_memory(process)
             page.session.processes[process] = beginning_of(process)
         elif page.loading is not None:
             soon(self.bound, 1)
 
+    def is_shared(self):
+        """
+        Returns whether an external page is in the process of one of our own pages, as happens if very many
+        pages are open. Such a process is never limited, suspended or killed for the external page.
+        """
+        page = self.page
+        return page.is_from_outside and page.renderProcessPid() in page.session.own_processes()
+
     def end(self):
+        if self.is_shared():
+            self.fall()
+            return
         process = self.page.renderProcessPid()
         self.is_ending |= process > 0
         end_process(process)
 
     def fall(self):
-        """With it goes what the engine has still to hear of the page, which can load again."""
+        """
+        Kills the process, and discards what Qt has still to hear of the page, which can load again. If the
+        process is shared, only the page is discarded.
+        """
         page = self.page
-        self.end()
+        if not self.is_shared():
+            self.end()
         page.setVisible(False)  # Else the engine keeps it.
         page.setLifecycleState(State.Discarded)
         give_back_memory()

@@ -11,10 +11,21 @@ from wire import end_at_once, tell
 ENDS = QtCore.QSocketNotifier.Type.Read
 # Set with the first page.
 watch = None
+# The id of that small process.
+starter = None
+
+
+def started_processes():
+    """Returns the ids of the processes in which pages, frames and PDF viewers are shown."""
+    try:
+        with open(f"/proc/{starter}/task/{starter}/children", encoding="utf-8") as children:
+            return [int(process) for process in children.read().split()]
+    except OSError:  # No page has loaded yet, or this isn't Linux.
+        return []
 
 
 def know_starter_of(page):
-    global watch
+    global watch, starter
     if watch is not None or not hasattr(os, "pidfd_open"):
         return
     process = page.renderProcessPid()

@@ -55,6 +55,11 @@ def close_all():
     return not sessions
 
 
+def own_processes():
+    """Returns the processes that show our own pages. Some may show external pages too."""
+    return set().union(*(session.own_processes() for session in sessions.values()))
+
+
 class Session:
     """A profile of the engine with all that must live as long as it."""
 
@@ -131,6 +136,10 @@ class Session:
         delete_now()
         self.profile.deleteLater()
         delete_now()
+
+    def own_processes(self):
+        pages = self.pages | self.going
+        return {page.renderProcessPid() for page in pages if not page.is_from_outside} - {0}
 
     def end_workers(self):
         """The engine lets what a page has left behind work on for minutes."""
