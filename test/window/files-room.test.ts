@@ -362,8 +362,12 @@ test('of a long text only what is visible is laid out, but all of it is copied a
 async function lock() {
   const answers: unknown[] = [];
   const stop = desktop.channels.on('work-guard:result', (_, id) => answers.push(id));
-  main().page.send('work-guard:check', 'lock', 'unattended');
-  await expect.poll(() => answers).toEqual(['lock']);
+  // A page that has just loaded may not hear the first question.
+  const ask = () => {
+    main().page.send('work-guard:check', 'lock', 'unattended');
+    return answers;
+  };
+  await expect.poll(ask, { interval: 500 }).toContain('lock');
   stop();
   await run(FORGET);
   await reload();
