@@ -22,10 +22,10 @@ export interface StepEnd {
   readonly keepRemoveOffer?: ComputerName | null;
   readonly signInAgainAfter?: boolean;
   /**
-   * Set if the service's answer was lost. Returns what to tell the user if the account, which was
-   * read again since, shows that the change was made all the same, else null.
+   * Only set if the service's answer was lost. Takes the account as it was read afterwards. Returns
+   * what to tell the user if the service has made the change, otherwise null.
    */
-  readonly endSeenIn?: (account: AccountReading) => StepEnd | null;
+  readonly resultFrom?: (account: AccountReading) => StepEnd | null;
 }
 
 export interface ChangePorts {
@@ -130,9 +130,9 @@ function accountKept(
   name: string,
 ): StepEnd {
   if (removalRefused !== undefined) {
-    // The deletion doesn't wait any more, so it is no reason now: the computer can be removed.
-    const isOver = removalRefused.code === 'deletion-waiting';
-    const reason = isOver ? [] : [keepRemovalReason(removalRefused, name)];
+    // Keeping the account has cancelled its deletion, so that the deletion is no reason any more.
+    const isObsolete = removalRefused.code === 'deletion-waiting';
+    const reason = isObsolete ? [] : [keepRemovalReason(removalRefused, name)];
     return {
       sentences: [{ key: 'keepKeptNotRemoved', name }, ...reason],
       signInAgainAfter: removalRefused.code === 'device-signed-in-later',
@@ -144,9 +144,9 @@ function accountKept(
 
 function ifAnswerLost(
   { code }: AccountRefusal,
-  endSeenIn: NonNullable<StepEnd['endSeenIn']>,
-): Pick<StepEnd, 'endSeenIn'> {
-  return isAnswerLost(code) ? { endSeenIn } : {};
+  resultFrom: NonNullable<StepEnd['resultFrom']>,
+): Pick<StepEnd, 'resultFrom'> {
+  return isAnswerLost(code) ? { resultFrom } : {};
 }
 
 function isKept({ details }: AccountReading): boolean {

@@ -160,9 +160,9 @@ export function screenFlow({
       );
       const newest = answered && (await read({ change }));
       if (!answered || !newest) return true;
-      const end = answered.endSeenIn?.(newest) ?? answered;
-      // The account screen itself tells the user that this computer isn't signed in any more. That is
-      // also what became of a step whose answer was lost.
+      const end = answered.resultFrom?.(newest) ?? answered;
+      // If this computer isn't signed in any more, the account screen says so. Then the user needs to
+      // read neither that the connection has ended nor that an answer was lost.
       const hasLeft = wasSignedIn && !newest.signedIn;
       const isTold = (one: AccountSentence) =>
         onlyTheConnectionEnded(one) || (one.key === 'code' && isAnswerLost(one.code));

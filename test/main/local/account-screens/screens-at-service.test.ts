@@ -79,7 +79,7 @@ test('two computers of one account, as each shows it', async () => {
   await studio.client.stop();
 });
 
-test('a change whose answer was lost is told as the account shows it afterwards', async () => {
+test('after a lost answer, the user reads whether the change was made', async () => {
   const at = await accountServiceForTest();
   const studio = await computer(at, 'Studio');
   const desk = await computer(at, 'Desk');
@@ -130,7 +130,7 @@ test('a change whose answer was lost is told as the account shows it afterwards'
   await studio.client.stop();
 });
 
-test('a computer that stays when the account is kept can be removed afterwards', async () => {
+test('a computer that could not be removed while the account was kept can be removed right afterwards', async () => {
   const at = await accountServiceForTest();
   const { client, screens, open, remove } = await computer(at, 'Desk');
   at.service.command({ do: 'fill', account: ADA.email });

@@ -87,7 +87,7 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   expect(next.application.signInAgainWanted()).toBe(false);
 });
 
-test('a first run whose sign-in lost its answer goes on with another account', async () => {
+test('after a lost answer to the first sign-in, the user can continue with another account', async () => {
   const { rig, sitting, start } = await installation();
   sitting.person = { ...ADA, way: 'google' };
   const run = await start();

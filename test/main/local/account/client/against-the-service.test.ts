@@ -65,12 +65,9 @@ test('an answer that was lost with a spent handle costs nobody the sign-in', asy
   expect(computer.log).toContain('renewal-repeated connection-lost 1');
 });
 
-test.each([
-  ['the answer to its start', 'startSession'],
-  ['the account that is read next', 'readAccount'],
-] as const)(
-  'after a first sign-in that lost %s, another account can sign in at the second attempt',
-  async (_, route) => {
+test.each(['startSession', 'readAccount'] as const)(
+  'in the first run, another account can sign in at the second attempt after a lost answer to %s',
+  async route => {
     const rig = await accountServiceForTest();
     const computer = await accountComputer(rig);
     const client = computer.run(ports => ({ ...ports, isFirstRun: () => true }));
@@ -94,7 +91,7 @@ async function removedComputer() {
   return { computer, client, loseSignIn };
 }
 
-test('after a removal, a wrong account whose answer was lost does not shut out the right one', async () => {
+test('after a removal, the right account can sign in although a wrong one may have been registered', async () => {
   const { computer, client, loseSignIn } = await removedComputer();
   computer.person = GRACE;
   await loseSignIn('google');
@@ -103,7 +100,7 @@ test('after a removal, a wrong account whose answer was lost does not shut out t
   expect(said(await client.signIn())).toBe('ok');
 });
 
-test('the same is true if the program is restarted before the right account signs in', async () => {
+test('after a removal and a restart, the right account can sign in although a wrong one was registered', async () => {
   const { computer, client, loseSignIn } = await removedComputer();
   computer.person = GRACE;
   await loseSignIn('google');
@@ -112,7 +109,7 @@ test('the same is true if the program is restarted before the right account sign
   expect(said(await computer.run().signIn())).toBe('ok');
 });
 
-test('after a removal, sign-ins whose answers were lost add this computer only once', async () => {
+test('after a removal, this computer is added only once although answers to its sign-ins were lost', async () => {
   const { client, loseSignIn } = await removedComputer();
   await loseSignIn('email');
   await loseSignIn('email');
