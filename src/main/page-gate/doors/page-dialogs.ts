@@ -16,7 +16,11 @@ interface PageDialogPorts {
   readonly dialogs: Dialogs;
   readonly gate: Pick<
     PageGate,
-    'pageDialogRefusal' | 'localMessageBoxSignal' | 'pageFileDialogSignal' | 'pageFileDialogOpened'
+    | 'pageDialogRefusal'
+    | 'pageWindowMayBeMade'
+    | 'localMessageBoxSignal'
+    | 'pageFileDialogSignal'
+    | 'pageFileDialogOpened'
   >;
   readonly clock: Clock;
   readonly log: Log;
@@ -27,6 +31,17 @@ interface PageDialogPorts {
  * answer as if the person had cancelled.
  */
 export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts): Dialogs {
+  /**
+   * Returns why no dialog may open above this window now, or null. A dialog whose window a lock has hidden
+   * would appear above the lock card. One without a window may open there: if the user quits while the
+   * workspace is locked, the question about an open document has none.
+   */
+  function refusalFor(window: Window | undefined) {
+    const isHiddenByLock =
+      window !== undefined && !window.isVisible() && !gate.pageWindowMayBeMade();
+    return gate.pageDialogRefusal() ?? (isHiddenByLock ? 'LOCAL_DIALOG_REFUSED' : null);
+  }
+
   async function choose<Answer extends SaveAnswer | OpenAnswer>(
     kind: 'save' | 'open',
     cancelled: Answer,
@@ -34,7 +49,7 @@ export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts
     show: () => Promise<Answer>,
   ): Promise<Answer> {
     const tell = (what: string) => log(`local-shell dialog ${kind}: ${what}`);
-    const refusal = gate.pageDialogRefusal();
+    const refusal = refusalFor(window);
     if (refusal !== null) {
       tell(`refused (${refusal})`);
       return cancelled;
@@ -59,7 +74,7 @@ export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts
 
   return Object.freeze<Dialogs>({
     async showMessageBox(options: MessageBoxOptions, window?: Window) {
-      if (gate.pageDialogRefusal() !== null) {
+      if (refusalFor(window) !== null) {
         return Object.freeze({ response: options.cancelId, checkboxChecked: false });
       }
       return dialogs.showMessageBox(closedBy(gate.localMessageBoxSignal(), options), window);

@@ -51,8 +51,9 @@ export function createPageWindows(ports: PageWindowPorts) {
   /** What shares the workspace's cookies can show the workspace. */
   const isPageWindow = ({ page }: PageWindowOptions) => page.rule.session === LOCAL_PAGE_PARTITION;
 
+  /** Returns true while the workspace is locked, being locked, or covered by a PIN card. */
   function keepsHidden(call: ShowingCall) {
-    if (!gate.coverModeActive()) return false;
+    if (gate.pageWindowMayBeMade() && !gate.coverModeActive()) return false;
     log(`local-shell ${call} refused: LOCAL_PAGE_WINDOW_KEPT_HIDDEN`);
     return true;
   }

@@ -45,6 +45,22 @@ it.each(REFUSED)('shows no dialog while the workspace is %s', async (_when, begi
   );
 });
 
+it('shows a dialog above the lock card only if its window was not hidden by the lock', async () => {
+  const { pageDesktop, setEpoch, log, host } = await rig();
+  const { dialogs, windows } = pageDesktop;
+  const window = windows.create({ width: 10, height: 10, page: OTHER });
+  setEpoch(null);
+  window.hide();
+  const question = { message: 'Close?', buttons: ['Close', 'Keep'], cancelId: 1 };
+  host.reply('dialog.message', () => ({ button: 0, checked: false }));
+  expect(await dialogs.showMessageBox(question, window)).toMatchObject({ response: 1 });
+  expect(await dialogs.showSaveDialog({}, window)).toMatchObject({ canceled: true });
+  expect(log.at(-1)).toBe('local-shell dialog save: refused (LOCAL_DIALOG_REFUSED)');
+  expect(await dialogs.showMessageBox(question)).toMatchObject({ response: 0 });
+  setEpoch(2);
+  expect(await dialogs.showMessageBox(question, window)).toMatchObject({ response: 0 });
+});
+
 it('counts an open file dialog until it settles, and tells its course', async () => {
   const { pageDesktop, gate, log, host, clock } = await rig();
   const window = pageDesktop.windows.create({ width: 10, height: 10, page: OTHER });

@@ -53,14 +53,19 @@ it('gives a window of the workspace its session and the page bridge', async () =
   expect(made).toEqual([['page', window.id, { hiddenForHold: false, hiddenForCover: false }]]);
 });
 
-it('makes no window of the workspace while it is closed or closing, and others all the same', async () => {
-  const { windows, gate, lock } = await rig();
+it('refuses a window of the workspace during and after a lock, and keeps all others hidden', async () => {
+  const { windows, gate, lock, unlock } = await rig();
   const attempt = () => windows.create({ ...SIZE, page: OWN });
   gate.beginLockPhaseZero();
   expect(attempt).toThrow(refused('LOCAL_PAGE_WINDOW_WHILE_LOCKED'));
   lock();
   expect(attempt).toThrow(refused('LOCAL_PAGE_WINDOW_WHILE_LOCKED'));
-  expect(windows.create(SIZE).isVisible()).toBe(true);
+  const other = windows.create(SIZE);
+  other.show();
+  expect(other.isVisible()).toBe(false);
+  unlock();
+  other.show();
+  expect(other.isVisible()).toBe(true);
 });
 
 it('keeps every window out of sight while the workspace is covered', async () => {
