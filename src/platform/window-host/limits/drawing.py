@@ -10,7 +10,7 @@ import time
 from limits.processes import beginning_of, end_same_process, let_go_on, let_rest
 from pages.page import pages
 from pages.scripts import APART
-from pages.view import is_on_screen
+from pages.visibility import is_on_screen
 from sessions.session import own_processes
 
 LOOK_SECONDS = 0.25

@@ -4,7 +4,8 @@ from outside could cover the address bar, or what says whose page fills the scre
 """
 
 from pages.gestures import click_again
-from qt import QtCore, QtGui, QtWidgets, soon
+from pages.visibility import UNSEEN, is_on_screen
+from qt import QtCore, QtGui, QtWidgets, is_deleted, soon
 from questions.above_page import is_asked_above
 
 Type = QtCore.QEvent.Type
@@ -26,19 +27,27 @@ class PageLists(QtCore.QObject):
         # Where the pointer was then: the list may lie below it.
         self.opened_at = None
         view.installEventFilter(self)
+        QtWidgets.QApplication.instance().focusChanged.connect(self._close_if_unused)
+        QtWidgets.QApplication.instance().focusWindowChanged.connect(self._close_if_unused)
 
     def keep_off(self, notice):
         self.notice = notice
         self.close()
 
     def close(self):
-        """One would cover what is asked above the page, and take its keys."""
+        """Closes the list that is open, because it would get every key that the user presses."""
+        popup = self._open_list()
+        if popup is not None:
+            close_popup(popup)
+
+    def _close_if_unused(self, *_):
+        """Called when the keyboard focus moves, perhaps from this page to another one or to a PIN card."""
+        if self._open_list() is not None and not self.view.receives_keys():
+            self.close()
+
+    def _open_list(self):
         popup = QtWidgets.QApplication.activePopupWidget()
-        if popup is not None and popup.parent() is self.view:
-            # Tells the page too, which may hear of it only once the question is answered.
-            escape = QtCore.Qt.Key.Key_Escape, QtCore.Qt.KeyboardModifier.NoModifier
-            QtCore.QCoreApplication.sendEvent(popup, QtGui.QKeyEvent(Type.KeyPress, *escape))
-            popup.close()
+        return popup if popup is not None and popup.parent() is self.view else None
 
     def eventFilter(self, part, event):
         kind = event.type()
@@ -53,15 +62,24 @@ class PageLists(QtCore.QObject):
             return part is self.endless or (kind == Type.Resize and event.size() != part.size())
         elif kind == Type.Show:
             self.opened_at = QtGui.QCursor.pos()
-            if is_asked_above(self.view):
-                soon(self.close)
-            if part is self.endless or not self._room(part).intersects(part.geometry()):
+            if part is self.endless or not self._may_open(part):
                 self.endless = None
-                part.hide()
+                refuse_popup(part)
                 return True
         elif kind in (*PRESSES, Type.MouseButtonRelease):
             return self._keeps(part, event)
         return False
+
+    def _may_open(self, popup):
+        """
+        Returns whether the page may open a list, calendar or tip now. A list gets every key that the user
+        presses, even in other programs. So a page could read a PIN by opening one while the user types it.
+        """
+        if not self._room(popup).intersects(popup.geometry()):
+            return False
+        if is_tip(popup):
+            return is_on_screen(self.view)
+        return self.view.receives_keys() and not is_asked_above(self.view)
 
     def _keeps(self, opened, event):
         """What chooses nothing: the rest of the click that has opened it, and one beside it."""
@@ -113,6 +131,33 @@ class PageLists(QtCore.QObject):
             wanted.moveBottom(top - 1)
             placed = wanted & room
         return placed
+
+
+def close_popup(popup):
+    """Presses Escape first, by which the page learns that its list was closed."""
+    escape = QtCore.Qt.Key.Key_Escape, QtCore.Qt.KeyboardModifier.NoModifier
+    QtCore.QCoreApplication.sendEvent(popup, QtGui.QKeyEvent(Type.KeyPress, *escape))
+    popup.close()
+
+
+def refuse_popup(popup):
+    """
+    Called when Qt is about to show the popup. To hide it would not suffice: Qt would open its window all the
+    same, and give it the keyboard.
+    """
+    flags = popup.windowFlags()
+    popup.overrideWindowFlags(QtCore.Qt.WindowType.Tool)  # Only a `Popup` takes the keyboard.
+    popup.setAttribute(UNSEEN)
+    popup.hide()
+
+    def close():
+        if not is_deleted(popup):
+            close_popup(popup)
+        if not is_deleted(popup):  # The next list of the page may use it again.
+            popup.overrideWindowFlags(flags)
+            popup.setAttribute(UNSEEN, False)
+
+    QtCore.QTimer.singleShot(0, close)
 
 
 def is_tip(opened):

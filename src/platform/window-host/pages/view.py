@@ -10,6 +10,7 @@ from limits.allowances import MOST_LETTERS, MOST_SELECTED, Allowance
 from pages.gestures import Gestures, click_again
 from pages.lists import PageLists
 from pages.scripts import APART
+from pages.visibility import UNSEEN, is_on_screen
 from qt import QtCore, QtGui, QtWebEngineCore, QtWebEngineWidgets, QtWidgets, soon
 from questions.above_page import AbovePage
 from wire import tell
@@ -17,8 +18,6 @@ from wire import tell
 Reason = QtCore.Qt.FocusReason
 Type = QtCore.QEvent.Type
 OPENED = (QtCore.Qt.WindowType.Popup, QtCore.Qt.WindowType.ToolTip)
-# Of a window whose page paints already, though it stands on no screen yet.
-UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
 
 Edit = QtWebEngineCore.QWebEngineContextMenuRequest.EditFlag
 EDITS = {
@@ -33,11 +32,6 @@ ENDLESS_TIP = 100_000
 CUT_TIPS = f"""for (const one of document.querySelectorAll('[title]')) {{
   if (one.title.length > {MOST_LETTERS}) one.title = one.title.slice(0, {MOST_LETTERS});
 }}"""
-
-
-def is_on_screen(widget):
-    """Though other windows may cover it."""
-    return widget.isVisible() and not widget.window().testAttribute(UNSEEN)
 
 
 class View(QtWebEngineWidgets.QWebEngineView):
@@ -133,16 +127,17 @@ class View(QtWebEngineWidgets.QWebEngineView):
         elif part.isWindow():
             part.setMaximumSize(self.screen().size())
         if isinstance(part, QtWidgets.QDialog):
-            # For a colour or a file: a page could ask for any number at once.
+            # A page could open any number of dialogs at the same time.
             is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
             is_for_colour = isinstance(part, QtWidgets.QColorDialog)
-            if is_asking or (is_for_colour and not self.is_used()):
-                part.setAttribute(QtCore.Qt.WidgetAttribute.WA_ShowWithoutActivating)
+            may_open = self.is_used() if is_for_colour else self.can_be_used()
+            if is_asking or not may_open:
+                part.setAttribute(UNSEEN)
                 soon(part.reject)
                 if not self.needless_dialogs.suffices():
                     soon(self._end_page)
-            elif is_for_colour:
-                # Nobody waits for it, as the engine does for files: the workspace goes on beside it.
+            if is_for_colour:
+                # Qt WebEngine doesn't wait for the answer, so the user can go on working in the workspace.
                 part.setWindowModality(QtCore.Qt.WindowModality.NonModal)
 
     def focusNextPrevChild(self, is_next):
@@ -185,9 +180,26 @@ class View(QtWebEngineWidgets.QWebEngineView):
         focus = self.window().focusWidget()
         return focus is self or self.isAncestorOf(focus)
 
+    def can_be_used(self):
+        """Returns whether the page is on the screen, and no PIN card or other dialog blocks its window."""
+        return is_on_screen(self) and self.isEnabled() and not self.window().isMinimized()
+
     def is_used(self):
-        """Else what the page brings up would take the keys that the person presses elsewhere."""
-        return self.isVisible() and self.isEnabled() and self.has_keyboard()
+        """
+        Returns whether the page has the keyboard focus of its window. Otherwise a dialog that the page opens
+        would get the keys that the user presses in another page.
+        """
+        return self.can_be_used() and self.has_keyboard()
+
+    def receives_keys(self):
+        """
+        Returns whether the keys that the user presses go to this page, or to a list that the page has opened.
+        `isActiveWindow` alone doesn't tell, because it keeps its value while a list is open.
+        """
+        focused = QtGui.QGuiApplication.focusWindow()
+        own = self.window().windowHandle()
+        is_in_front = focused in (None, own) or focused.type() == QtCore.Qt.WindowType.Popup
+        return self.is_used() and self.isActiveWindow() and is_in_front
 
     def setVisible(self, visible):
         """Whoever worked in a view goes on where the window's page was: Qt would begin it anew."""
@@ -215,6 +227,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def hideEvent(self, event):
         self.keep_unseen_apart()
+        self.lists.close()
         if not event.spontaneous():  # As when its window is minimized.
             # For the files that the page has asked for: nobody would know any more who wants them.
             self.refuse_dialogs(but=PrintDialog)
@@ -236,6 +249,9 @@ class View(QtWebEngineWidgets.QWebEngineView):
             super().dragEnterEvent(event)
 
     def contextMenuEvent(self, event):
+        """Opens no menu if the page has delayed the user's click, because the menu would get all keys."""
+        if not self.receives_keys():
+            return
         request = self.lastContextMenuRequest()
         self.window().menu_place = event.globalPos()
         tell(

@@ -12,7 +12,7 @@ from addresses import host_of
 from limits.allowances import MOST_LETTERS, Allowance
 from pages.gestures import RECENT_SECONDS
 from pages.scripts import PAGE, run_in_every_document
-from pages.view import is_on_screen
+from pages.visibility import is_on_screen
 from qt import QtCore, QtWebEngineCore, QtWidgets
 from questions.above_page import AbovePage, Button, Buttons, is_asked_above
 from questions.labels import Words

@@ -3,7 +3,7 @@
 import sys
 
 from computer.darwin.cocoa import send, tell_application
-from pages.view import is_on_screen
+from pages.visibility import is_on_screen
 from qt import QtCore
 from wire import operation, tell
 

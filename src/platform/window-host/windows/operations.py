@@ -146,6 +146,13 @@ def create(
     return made.state()
 
 
+def close_popups():
+    """Closes menus and lists. While one is open, it gets all keys, and no other window becomes active."""
+    while (popup := QtWidgets.QApplication.activePopupWidget()) is not None:
+        if not popup.close():
+            break
+
+
 @operation("window.do")
 def act(window, action):
     entry = windows[window]
@@ -155,6 +162,8 @@ def act(window, action):
     if action in ("show", "show-inactive"):
         entry.is_leaving = False
     if action == "focus":
+        if not entry.isActiveWindow():
+            close_popups()
         entry.raise_()
         entry.activateWindow()
         entry.focused_page().view.take_keyboard()

@@ -7,7 +7,7 @@ from computer.displays import bounds_of
 from files.print_dialog import PrintDialog
 from keyboard.keys import tell_unused
 from pages.page import pages
-from pages.view import UNSEEN, is_on_screen
+from pages.visibility import UNSEEN, is_on_screen
 from qt import QtCore, QtGui, QtWidgets, soon
 from windows import mac
 from wire import Numbered, Refusal, tell

@@ -1,0 +1,128 @@
+import { expect, onTestFinished, test } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import type { Window } from '../../src/platform/windows.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
+import { keyboardIn } from './page-acts.ts';
+import { realViews } from './real-views.ts';
+
+const { site, open, ask, main, touched, windowSizes, xdotool, desktop } = await realViews();
+
+const SUGGESTIONS = '<input list="rows"><datalist id="rows"><option>1234</option></datalist>';
+const OPEN =
+  "document.querySelector('input').focus(); document.querySelector('input').showPicker()";
+const FIELDS = {
+  suggestions: SUGGESTIONS,
+  calendars: '<input type="date">',
+  colours: '<input type="color">',
+  files: '<input type="file">',
+};
+
+const typedIn = ({ page }: Window) => page.value("document.querySelector('input').value");
+
+async function addField({ page }: Window) {
+  await page.run(`document.body.innerHTML = '<input style="width: 100%">';
+    document.querySelector('input').focus()`);
+}
+
+/** A page with one field, in which the user has just clicked. Chromium lets it open a list for 5 seconds. */
+async function clickedPage(name: string, html: string) {
+  await addField(main());
+  const page = await open(name, site.url(`/${name}`));
+  await page.run(`document.body.innerHTML = ${JSON.stringify(html)}`);
+  await touched(150, 250, page);
+  return page;
+}
+
+/** The page runs the script as soon as the user has gone to another page or window. */
+async function runLater(page: Page, script: string) {
+  await page.run(`hasRun = false; setTimeout(() => { hasRun = true; ${script}; }, 1500)`);
+  return () => expect.poll(() => page.value('hasRun')).toBe(true);
+}
+
+/** The user opens the suggestions by the keyboard. */
+async function openSuggestions(page: Page) {
+  const before = windowSizes().length;
+  await page.run("document.querySelector('input').focus()");
+  const press = () => {
+    if (windowSizes().length === before) {
+      page.focus();
+      xdotool('key', 'alt+Down');
+    }
+    return windowSizes().length;
+  };
+  await expect.poll(press, { interval: 1000 }).toBe(before + 1);
+}
+
+function clickWorkspace() {
+  const { x, y } = main().bounds();
+  xdotool('mousemove', x + 50, y + 15, 'click', 1);
+}
+
+test.each(Object.entries(FIELDS))(
+  'a page cannot open %s while the user types in another page',
+  async (name, html) => {
+    const page = await clickedPage(name, html);
+    const hasRun = await runLater(page, OPEN);
+    clickWorkspace();
+    await hasRun();
+    await wait(systemClock, 500);
+    expect(windowSizes()).toHaveLength(1);
+    xdotool('type', '1234');
+    await expect.poll(() => typedIn(main())).toBe('1234');
+  },
+);
+
+test('suggestions open only in the active window, and close when the user goes to another one', async () => {
+  const page = await clickedPage('windows', SUGGESTIONS);
+  const hasRun = await runLater(page, OPEN);
+  const other = desktop.windows.create({ width: 300, height: 200 });
+  onTestFinished(other.destroy);
+  await other.page.load('about:blank');
+  await addField(other);
+  await keyboardIn(other);
+  await hasRun();
+  await wait(systemClock, 500);
+  expect(windowSizes()).toHaveLength(2);
+  xdotool('type', '12');
+  await expect.poll(() => typedIn(other)).toBe('12');
+
+  await touched(150, 250, page);
+  await openSuggestions(page);
+  await keyboardIn(other);
+  expect(windowSizes()).toHaveLength(2);
+  xdotool('type', '34');
+  await expect.poll(() => typedIn(other)).toBe('1234');
+});
+
+test('suggestions close when the program moves the keyboard focus to another page', async () => {
+  const page = await clickedPage('focus', SUGGESTIONS);
+  await openSuggestions(page);
+  main().page.focus();
+  await expect.poll(() => windowSizes().length).toBe(1);
+  xdotool('type', '1234');
+  await expect.poll(() => typedIn(main())).toBe('1234');
+});
+
+test('a page that delays a right click gets no menu after the user has gone to another page', async () => {
+  const page = await clickedPage('menu', SUGGESTIONS);
+  let menus = 0;
+  page.on('context-menu', () => {
+    menus += 1;
+  });
+  xdotool('click', 3);
+  await expect.poll(() => menus).toBe(1);
+  await page.run(`hasRun = false;
+    oncontextmenu = () => { for (const end = Date.now() + 2000; Date.now() < end; ); hasRun = true; }`);
+  xdotool('click', 3);
+  clickWorkspace();
+  await expect.poll(() => page.value('hasRun')).toBe(true);
+  await wait(systemClock, 500);
+  expect(menus).toBe(1);
+});
+
+test('no print dialog opens for a page that is hidden', async () => {
+  const page = await clickedPage('print', SUGGESTIONS);
+  await ask('setBounds', 'print', { x: 100, y: 100, width: 300, height: 200, visible: false });
+  await expect(page.print({})).rejects.toMatchObject({ code: 'cancelled' });
+  expect(windowSizes()).toHaveLength(1);
+});
