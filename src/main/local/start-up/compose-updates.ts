@@ -40,6 +40,7 @@ export function updateAtStart(
   const { language, hidden, showProgramUpdate: showInstalling } = card;
   const options = {
     ...{ ...installing, installed, folder, hidden, showInstalling, clock, log: ground.log },
+    channel: build.channel,
     busy: () => busyReasons({ workingCopyRoot }),
     tell: quietNotices({ notifications, build, language, log: ground.log }),
   };

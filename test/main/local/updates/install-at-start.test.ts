@@ -36,6 +36,7 @@ async function nextStart() {
   const waits: number[] = [];
   const options: InstallAtStartOptions = {
     ...computer,
+    channel: 'stable',
     hidden: false,
     busy: () => [],
     showInstalling: () => {
@@ -82,6 +83,8 @@ it.each([
 ])('installs before anything else starts, hidden: $hidden', async expected => {
   const scene = await nextStart();
   await scene.remember({ attempts: { version: '1.1.0', count: 1, lastAtMs: 0 } });
+  // The channel that the program follows still offers the version.
+  await writeUpdateState(scene.folder, { channels: { test: WITHDRAWS_UPDATE } });
   let counted: number | undefined;
   const startInstaller: InstallAtStartOptions['startInstaller'] = async (...asked) => {
     counted = (await scene.state())?.attempts?.count;
@@ -126,7 +129,7 @@ it.each<Refused>([
     // Even an update that would not be installed now is forgotten, because a later quit installs it.
     prepare: async ({ folder, remember }) => {
       await remember({}, { validUntilMs: 0 });
-      await writeUpdateState(folder, { channels: { test: WITHDRAWS_UPDATE } });
+      await writeUpdateState(folder, { channels: { stable: WITHDRAWS_UPDATE } });
     },
     keeps: false,
   },

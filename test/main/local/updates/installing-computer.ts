@@ -12,6 +12,7 @@ const changes = dieBefore(Number(diesBefore));
 const outcome = await installPendingAtStart({
   folder,
   installed: parseVersion('1.0.0', 'installed'),
+  channel: 'stable',
   hidden: false,
   busy: () => [],
   checkSignature: async () => {},

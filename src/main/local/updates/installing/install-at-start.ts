@@ -16,6 +16,7 @@ import {
   withState,
   writeServiceState,
 } from '../service/service-state.ts';
+import type { UpdateChannel } from '../signed/update-manifest.ts';
 import { isNewer, type Version } from '../signed/version.ts';
 import type { TellPerson } from '../telling/update-notice.ts';
 import type { StartInstaller } from '../windows/windows-installer.ts';
@@ -32,6 +33,8 @@ export interface InstallAtStartOptions {
   /** Of all that updates leave on this computer. */
   readonly folder: string;
   readonly installed: Version;
+  /** The update channel that this program follows. */
+  readonly channel: UpdateChannel;
   /** The program started with the computer, and shows nothing. */
   readonly hidden: boolean;
   readonly busy: () => readonly BusyReason[];
@@ -49,7 +52,7 @@ export interface InstallAtStartOptions {
  * Returns true if the installer is running, because this process must exit then.
  */
 export async function installPendingAtStart(options: InstallAtStartOptions): Promise<boolean> {
-  const { folder, installed, hidden, tell, clock = systemClock, log } = options;
+  const { folder, installed, channel, hidden, tell, clock = systemClock, log } = options;
   const state = await readServiceState(folder);
   if (!state?.pending || state.version !== installed.text) return false;
   const { pending } = state;
@@ -60,7 +63,7 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
     pending,
     path: existsSync(path) ? path : null,
     newerThanInstalled: isNewer(version, installed),
-    isWithdrawn: await isWithdrawn(folder, version),
+    isWithdrawn: await isWithdrawn(folder, channel, version),
     attempts: attemptsFor(state, version),
     now,
     busy: safely(options.busy, ['document-open-elsewhere']),
@@ -100,12 +103,14 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   return true;
 }
 
-/** Returns whether any update check on this computer has learned that the version was withdrawn. */
-async function isWithdrawn(folder: string, version: string): Promise<boolean> {
+/**
+ * Returns whether an update check has learned that the version was withdrawn from the channel. If
+ * another channel counted, each check would offer the version again and each start would delete it.
+ */
+async function isWithdrawn(folder: string, channel: UpdateChannel, version: string) {
   const { state } = await readUpdateState(folder);
-  return Object.values(state.channels).some(({ withdrawn }) =>
-    withdrawn.some(withdrawal => withdrawal.version === version),
-  );
+  const withdrawn = state.channels[channel]?.withdrawn ?? [];
+  return withdrawn.some(withdrawal => withdrawal.version === version);
 }
 
 /** The person hears once that a version can't be installed. */
