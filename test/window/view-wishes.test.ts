@@ -6,6 +6,7 @@ import { systemClock, wait } from '../../src/shared/timers.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
+import { watchPoint } from './watched-point.ts';
 
 const { site, open, ask, main, touched, windowSizes, xdotool } = await realViews();
 const printDialog = () =>
@@ -43,6 +44,23 @@ test('a page fills the screen until the person presses Escape, whatever it does 
   await expect.poll(() => view.title()).toBe('false');
   await expect.poll(width).toBe(before);
   await expect.poll(main().bounds).toEqual(bounds);
+});
+
+test('a page that fills the screen shows its site at each click, but not when the pointer only moves', async () => {
+  const { view, click } = await pageThat('document.documentElement.requestFullscreen()');
+  await view.run("document.documentElement.style.background = '#ff0000'");
+  const isFull = () => view.value('document.fullscreenElement !== null');
+  await expect.poll(async () => (await isFull()) || void click(), { interval: 1000 }).toBe(true);
+  await view.run('onclick = null');
+  const [width = 0] = xdotool('getdisplaygeometry').split(' ').map(Number);
+  const notice = watchPoint(width / 2, 30);
+  await expect.poll(() => notice.at(-1)).toBe('#ff0000');
+  xdotool('mousemove', 300, 400, 'sleep', 0.1, 'mousemove', 310, 410, 'sleep', 0.5);
+  expect(notice.at(-1)).toBe('#ff0000');
+  xdotool('click', 1);
+  await expect.poll(() => notice.at(-1)).not.toBe('#ff0000');
+  xdotool('key', 'Escape');
+  await expect.poll(isFull).toBe(false);
 });
 
 test('a film of the workspace fills the screen above pages from outside, until Escape', async () => {

@@ -1,6 +1,7 @@
 """
-A page that fills the screen, as with a film. One from outside could play the program's own windows
-there, so a notice says whose it is: at first, whenever the person writes, and at the upper edge.
+Lets a page fill the screen, for example with a video. An external page could imitate the app's own windows
+there and ask for the PIN. So a notice shows the site's name at first, whenever the user types, clicks or taps,
+and while the pointer is at the upper edge.
 """
 
 from addresses import host_of
@@ -13,6 +14,7 @@ from questions.above_page import SiteName
 Type = QtCore.QEvent.Type
 Key = QtCore.Qt.Key
 NOTICE_MS = 5000
+PRESSES = (Type.MouseButtonPress, Type.MouseButtonDblClick, Type.TouchBegin)
 SETTLED_MS = 500
 # From the upper edge, in pixels.
 NEAR = 4
@@ -105,8 +107,10 @@ class FullScreen(QtCore.QObject):
                 return True
             if self.notice is not None and press_of(event) is None and event.text():
                 self.notice.come()
-        elif self.notice is not None and event.type() == Type.MouseMove:
-            if event.position().y() < NEAR:
+        elif self.notice is not None:
+            is_at_edge = event.type() == Type.MouseMove and event.position().y() < NEAR
+            # What an input method writes is typed too, but arrives without a key press.
+            if is_at_edge or event.type() in (*PRESSES, Type.InputMethod):
                 self.notice.come()
         return False
 
