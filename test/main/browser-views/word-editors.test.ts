@@ -160,12 +160,18 @@ test('a document outlives the page around it, in a window that asks before it cl
 });
 
 test('a document is not shown in its own window while the page around it reloads', async () => {
-  const { main, window, isSeen, editorProtection, clock } = await openDocument();
+  const { main, window, isSeen, ground, setEpoch, editorProtection, clock } = await openDocument();
   const reload = () => main.window.page.load(main.window.page.url());
+  // The page crashes soon after the workspace was unlocked.
+  setEpoch(2);
+  const workspace = ground.desktop.windows.create({ width: 800, height: 600, page: OWN });
+  workspace.show();
+  await settled();
   editorProtection.preserveManagedEditorsBeforeRecovery(main.window);
   await clock.advance(10_000);
-  main.window.hide();
-  main.window.show();
+  expect(isSeen()).toBe(false);
+  workspace.hide();
+  workspace.show();
   await settled();
   expect(isSeen()).toBe(false);
   // The page crashes again soon.
@@ -254,7 +260,7 @@ test('a document that has something to save holds up a quit before another one c
 test.each([
   ['leads to another site', 'site that cannot be shown here'],
   ['does not load', 'Check your internet connection'],
-])('the sign-in of a document that %s says so', async (reason, text) => {
+])('a sign-in that %s shows the message "%s"', async (reason, text) => {
   const { host, page, desktop, clock } = await openDocument();
   const url = 'https://login.microsoftonline.com/common';
   const dialog = host.question('page.window', { page: page.id, url }) ?? 0;

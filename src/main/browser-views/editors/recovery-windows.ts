@@ -44,7 +44,7 @@ export function recoveryWindows({
   let lastEpoch = gate.pageGateEpoch();
   /** True while the workspace's page may still take back its documents. */
   let isAwaited = false;
-  let stopFollowingReload = () => {};
+  let stopWaiting = () => {};
 
   // Waits until the code that shows the workspace has also raised it above the other windows.
   desktop.made.onPageWindow(page => page.on('show', () => queueMicrotask(followWorkspace)));
@@ -57,12 +57,13 @@ export function recoveryWindows({
     const epoch = gate.pageGateEpoch();
     if (epoch !== lastEpoch) {
       lastEpoch = epoch;
+      stopWaiting();
       isAwaited = true;
-      clock.after(TAKEN_BACK_MS, comeBack);
-    } else if (!isAwaited) comeBack();
+      stopWaiting = clock.after(TAKEN_BACK_MS, showDocuments);
+    } else if (!isAwaited) showDocuments();
   }
 
-  function comeBack() {
+  function showDocuments() {
     isAwaited = false;
     if (gate.pageGateEpoch() === null) return;
     for (const [record, window] of windows) {
@@ -73,14 +74,14 @@ export function recoveryWindows({
 
   /** Shows the documents after the page of `host` has reloaded, unless it has taken them back. */
   function showAfterReload(host: Window) {
-    stopFollowingReload();
+    stopWaiting();
     isAwaited = true;
     let cancelShow = () => {};
     const finish = () => {
-      stopFollowingReload();
-      comeBack();
+      stopWaiting();
+      showDocuments();
     };
-    stopFollowingReload = together([
+    stopWaiting = together([
       host.page.on('did-start-navigation', () => cancelShow()),
       host.page.on('did-finish-load', () => {
         cancelShow();
