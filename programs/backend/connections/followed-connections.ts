@@ -89,16 +89,16 @@ export function followedConnections({
         return connections[provider].connect();
       },
     }),
-    /** At a cover, behind which all that is connected goes on. */
+    /** Called when the workspace is covered, which cancels connecting but no connection. */
     closing,
     /** Called when the user sees the workspace again after a lock or a cover. */
     workspaceShown() {
       for (const { workspaceShown } of all) workspaceShown();
     },
-    /** Cuts every page off; what access there was has ended. */
+    /** Called at each lock. Disconnects all pages and forgets which accounts can be accessed. */
     lock() {
       pages.drop();
-      // A short lock may be over before the main side tells of it.
+      // The main side may report a short lock only after it has ended.
       isAtRest = true;
       for (const { lock } of all) lock();
     },

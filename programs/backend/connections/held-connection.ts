@@ -171,7 +171,7 @@ export function heldConnection(
       changed();
     },
     open,
-    /** Called when the provider can't be reached, for example because the computer is offline. */
+    /** Called when the workspace is locked, or the computer sleeps or is offline. */
     rest() {
       if (!isOpen) forgetAccess();
     },

@@ -153,7 +153,8 @@ function* sectorsFrom({ next }: Sectors, firstSector: number): Generator<number>
   while (sector !== END_OF_STREAM) {
     const nextSector = next[sector];
     if (nextSector === undefined) throw new IncompleteFileError();
-    // Two streams never share a sector, but a table that was only half written can lead in a circle.
+    // Each sector belongs to one stream only. Without this mark, a table that was only half written
+    // could lead from one sector back to itself for ever.
     next[sector] = NO_SECTOR;
     yield sector;
     sector = nextSector;
