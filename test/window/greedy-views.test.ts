@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { processesBelow } from '../support/processes.ts';
+import { MAX_EXTERNAL, memoryLimits } from './memory-limits.ts';
 import { askingWordOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 import { watchPoint } from './watched-point.ts';
@@ -196,21 +197,14 @@ test('a page can leave so many answers unread and no more', () => {
 });
 
 test('the frames of a page and its PDF viewer have no more memory than the page', async () => {
-  const limits = () => {
-    const all = processesBelow(process.pid, 'type=zygote');
-    const started = all.filter(({ parent }) => all.some(({ pid }) => pid === parent));
-    return started.map(({ pid }) =>
-      Number(/data size +(\d+)/.exec(readFileSync(`/proc/${pid}/limits`, 'utf8'))?.[1]),
-    );
-  };
-  const before = limits().length;
   await greedy.run(
     `document.body.innerHTML = '<iframe src="/own-process"></iframe><iframe src="/paper.pdf">'`,
   );
-  // The viewer has one for its buttons and one for the file.
-  await expect.poll(() => limits().length).toBe(before + 2);
-  // Only the workspace's own page has no limit.
-  await expect.poll(() => limits().filter(Number.isNaN).length).toBe(1);
+  // The viewer has a process for its buttons and one for the file, beside those of the two pages.
+  await expect.poll(() => memoryLimits().length).toBeGreaterThanOrEqual(4);
+  // Only the workspace's own page may take more.
+  const withMore = () => memoryLimits().filter(limit => limit > MAX_EXTERNAL);
+  await expect.poll(withMore).toHaveLength(1);
 });
 
 test('a page names any number of kinds of files, and the dialog shows the first', async () => {

@@ -1,7 +1,6 @@
-import { readFileSync } from 'node:fs';
 import { afterAll, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
-import { processesBelow } from '../support/processes.ts';
+import { MAX_EXTERNAL, memoryLimits } from './memory-limits.ts';
 import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -23,27 +22,18 @@ async function show(name: string, page: { readonly bridgeScript?: string } = {})
   return window.page;
 }
 
-/** The limits of memory of the processes that show pages. */
-function memoryLimits() {
-  const all = processesBelow(process.pid, 'type=zygote');
-  const started = all.filter(({ parent }) => all.some(({ pid }) => pid === parent));
-  return started.map(({ pid }) => {
-    const limits = readFileSync(`/proc/${pid}/limits`, 'utf8');
-    return /data size +(\S+)/.exec(limits)?.[1];
-  });
-}
-
 test("a process that one of the app's own pages uses is neither limited nor killed", async () => {
   const external = [await show('external')];
-  await expect.poll(memoryLimits).not.toContain('unlimited');
+  const limited = () => memoryLimits().map(limit => limit <= MAX_EXTERNAL);
+  await expect.poll(limited).not.toContain(false);
   for (let at = 0; at < 3; at += 1) external.push(await show(`external${at}`));
   // Chromium chooses a process for each page at random.
   const own: Page[] = [];
   const limitsOfMore = async () => {
     own.push(await show(`own${own.length}`, { bridgeScript }));
-    return memoryLimits();
+    return limited();
   };
-  await expect.poll(limitsOfMore).toEqual(['unlimited', 'unlimited', 'unlimited']);
+  await expect.poll(limitsOfMore).toEqual([false, false, false]);
 
   for (const page of external) {
     page.endProcess();
