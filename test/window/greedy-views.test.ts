@@ -162,14 +162,6 @@ test.each([
 });
 
 test('a page whose pictures take seconds rests, and holds up no other', async () => {
-  site.serve(
-    '/layers',
-    `<title>layers</title><style>
-      div { position: fixed; inset: 10%; background: #f002; backdrop-filter: blur(20px);
-        animation: turn 1s linear infinite }
-      @keyframes turn { to { transform: rotate(1turn) } }
-    </style><script>document.write('<div></div>'.repeat(200))</script>`,
-  );
   const { x, y } = main().bounds();
   const seen = watchPoint(x + 750, y + 550);
   const bounds = { x: 0, y: 0, width: 700, height: 500 };

@@ -111,6 +111,12 @@ const PAGES: Readonly<Record<string, string>> = {
     <a id="word" href="ms-word:ofe|u|https://files.example.com/notes.docx">document</a>`,
   '/titles': `<title>First</title>
     <button onclick="document.title = 'Second כותרת'">change the title</button>`,
+  /** Chromium needs seconds to draw each frame of its animation. */
+  '/layers': `<title>layers</title><style>
+      div { position: fixed; inset: 10%; background: #f002; backdrop-filter: blur(20px);
+        animation: turn 1s linear infinite }
+      @keyframes turn { to { transform: rotate(1turn) } }
+    </style><script>document.write('<div></div>'.repeat(200))</script>`,
   '/sound': '<title>Sound</title><audio src="/tone" autoplay loop></audio>',
   // The engine asks nobody who has not touched the page.
   '/unsaved': `<title>Unsaved</title><textarea autofocus></textarea><script>

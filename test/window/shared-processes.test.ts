@@ -17,23 +17,25 @@ const { desktop, bridgeScript } = realDesktop(
 afterAll(site.close);
 
 async function show(name: string, page: { readonly bridgeScript?: string } = {}) {
-  const window = desktop.windows.create({ width: 300, height: 200, page });
+  const window = desktop.windows.create({ width: 900, height: 700, page });
   await window.page.load(site.url(`/${name}`, `${name}.example.org`));
   return window.page;
 }
 
+const external: Page[] = [];
+const own: Page[] = [];
+
 test("a process that one of the app's own pages uses is neither limited nor killed", async () => {
-  const external = [await show('external')];
   const limited = () => memoryLimits().map(limit => limit <= MAX_EXTERNAL);
+  external.push(await show('external'));
   await expect.poll(limited).not.toContain(false);
   for (let at = 0; at < 3; at += 1) external.push(await show(`external${at}`));
   // Chromium chooses a process for each page at random.
-  const own: Page[] = [];
-  const limitsOfMore = async () => {
+  const limitedWithMore = async () => {
     own.push(await show(`own${own.length}`, { bridgeScript }));
     return limited();
   };
-  await expect.poll(limitsOfMore).toEqual([false, false, false]);
+  await expect.poll(limitedWithMore).toEqual([false, false, false]);
 
   for (const page of external) {
     page.endProcess();
@@ -44,4 +46,10 @@ test("a process that one of the app's own pages uses is neither limited nor kill
     await page.load(site.url('/again'));
     expect(await page.value('document.title')).toBe('/again');
   }
+});
+
+test('an external page that takes seconds to draw is closed if its process may not be suspended', async () => {
+  const layers = await show('layers');
+  await expect.poll(layers.isCrashed).toBe(true);
+  for (const page of own) expect(await page.value('1 + 1')).toBe(2);
 });
