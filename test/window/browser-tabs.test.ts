@@ -22,6 +22,7 @@ const strip = () =>
   main().page.value(`[...document.querySelectorAll('[role=tab]')].map(tab =>
     tab.ariaSelected === 'true' ? '[' + tab.innerText + ']' : tab.innerText).join(' ')`);
 const said = () => main().page.value('document.querySelector(".browser-room h2")?.innerText');
+const focusedText = () => main().page.value('document.activeElement.innerText');
 const FRAMES = 'new Promise(requestAnimationFrame).then(() => new Promise(requestAnimationFrame))';
 const isInHand = (page?: Page) => expect.poll(() => page?.value('document.hasFocus()')).toBe(true);
 
@@ -137,12 +138,18 @@ test('a page is seen behind a smaller window also where both came back together'
   expect(await page?.value('document.visibilityState')).toBe('hidden');
 });
 
-test('the tab of a page that fell keeps its title', async () => {
+test('the tab of a crashed page keeps its title, and the message in its place gets the keyboard focus', async () => {
   await browse('/fallen');
   await expect.poll(strip).toMatch('[/fallen]');
+  await isInHand(pageOf('/fallen'));
   pageOf('/fallen')?.endProcess();
   await expect.poll(said).toBe('This page has stopped working.');
   expect(await strip()).toMatch('[/fallen]');
+  await isInHand(main().page);
+  await expect.poll(focusedText).toMatch('This page has stopped working.');
+  xdotool('key', 'ctrl+l');
+  const isInAddress = 'document.activeElement.matches("[inputmode=url]")';
+  await expect.poll(() => main().page.value(isInAddress)).toBe(true);
 });
 
 test('an error without a page is told, and one with a page is shown', async () => {
@@ -151,8 +158,7 @@ test('an error without a page is told, and one with a page is shown', async () =
   await browse('/broken');
   await expect.poll(said).toMatch('answered with an error');
   // A screen reader says what has the keyboard.
-  const heard = () => main().page.value('document.activeElement.innerText');
-  await expect.poll(heard).toMatch('answered with an error');
+  await expect.poll(focusedText).toMatch('answered with an error');
   // There the person is back at the page before.
   await press('.tools [title=Back]');
   await expect.poll(strip).toMatch('[Missing]');

@@ -202,9 +202,12 @@ class View(QtWebEngineWidgets.QWebEngineView):
         return self.is_used() and self.isActiveWindow() and is_in_front
 
     def setVisible(self, visible):
-        """Whoever worked in a view goes on where the window's page was: Qt would begin it anew."""
+        """
+        Gives the keyboard focus of a hidden view back to the window's own page, where Qt would choose any
+        widget. After a crash no widget has it, because Qt has deleted the one that the keys went to.
+        """
         window = self.window()
-        if not visible and window is not self and self.has_keyboard():
+        if not visible and window is not self and (self.has_keyboard() or window.focusWidget() is None):
             window.page.view.setFocus()
         super().setVisible(visible)
 
