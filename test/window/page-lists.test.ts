@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
+import { keyboardIn } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 import { watchPoint } from './watched-point.ts';
 
-const { site, open, main, windowSizes, xdotool } = await realViews();
+const { site, open, main, windowSizes, xdotool, desktop } = await realViews();
 const BAR = '#ffff00';
 const LEFT = 100;
 const rows = Array.from({ length: 18 }, (_, n) => `<option>${n}</option>`).join('');
@@ -96,6 +97,34 @@ test.each(KINDS)('a click beside what a %s has open lands where it was made', as
   xdotool('type', 'mine');
   const typed = () => main().page.value(`document.querySelector('input').value`);
   await expect.poll(typed).toBe('mine');
+});
+
+test('a click into another window closes an open list, and the next keys go to that window', async () => {
+  const page = await pageWith('select');
+  const { x, y } = main().bounds();
+  const bounds = { x: x + 450, y: y + 300, width: 300, height: 200 };
+  const other = desktop.windows.create({ ...bounds, frame: false });
+  onTestFinished(other.destroy);
+  await other.page.load('about:blank');
+  await other.page.run('document.body.innerHTML = \'<input style="position: fixed; inset: 0">\'');
+  await expect.poll(() => windowSizes().length).toBe(2);
+  await keyboardIn(main());
+  other.moveTop();
+  await page.run('field.focus()');
+  const press = () => {
+    if (windowSizes().length < 3) {
+      page.focus();
+      xdotool('key', 'alt+Down');
+    }
+    return windowSizes().length;
+  };
+  await expect.poll(press, { interval: 1000 }).toBe(3);
+  xdotool('mousemove', bounds.x + 150, bounds.y + 100, 'click', 1);
+  await expect.poll(() => windowSizes().length).toBe(2);
+  await expect.poll(other.isFocused).toBe(true);
+  xdotool('type', '12');
+  await expect.poll(() => other.page.value('document.querySelector("input").value')).toBe('12');
+  expect(await page.value('field.value')).toBe('0');
 });
 
 test('a click on a field closes its list, and one on another opens that one', async () => {

@@ -41,10 +41,14 @@ class Gestures(QtCore.QObject):
 
 
 def click_again(place):
-    """Where the person has clicked, and something else took it."""
+    """Repeats the user's click at this place of the screen, because an open list has swallowed it."""
     part = QtWidgets.QApplication.widgetAt(place)
     if part is None:
         return
+    if not part.isActiveWindow():
+        # The window manager hasn't seen the click. The next keys would go to the window that had the list.
+        part.window().raise_()
+        part.activateWindow()
     if part.focusPolicy() & QtCore.Qt.FocusPolicy.ClickFocus:
         part.setFocus(QtCore.Qt.FocusReason.MouseFocusReason)
     at = part.mapFromGlobal(place).toPointF(), place.toPointF()
