@@ -35,16 +35,16 @@ async function pageWith(kind: Kind, { y = 250, height = 100, top = 40, direction
 }
 
 /** By the keyboard: it may open where the pointer is. */
-async function opened(page: Page) {
+async function opened(page: Page, count = 2) {
   await page.run('field.focus()');
   const press = () => {
-    if (windowSizes().length < 2) {
+    if (windowSizes().length < count) {
       page.focus();
       xdotool('key', 'alt+Down');
     }
     return windowSizes().length;
   };
-  await expect.poll(press, { interval: 1000 }).toBe(2);
+  await expect.poll(press, { interval: 1000 }).toBe(count);
 }
 
 function pointTo(x: number, y: number, ...press: readonly (string | number)[]) {
@@ -99,7 +99,7 @@ test.each(KINDS)('a click beside what a %s has open lands where it was made', as
   await expect.poll(typed).toBe('mine');
 });
 
-test('a click into another window closes an open list, and the next keys go to that window', async () => {
+test('a click into another window closes an open list or menu, and the next keys go to that window', async () => {
   const page = await pageWith('select');
   const { x, y } = main().bounds();
   const bounds = { x: x + 450, y: y + 300, width: 300, height: 200 };
@@ -107,24 +107,27 @@ test('a click into another window closes an open list, and the next keys go to t
   onTestFinished(other.destroy);
   await other.page.load('about:blank');
   await other.page.run('document.body.innerHTML = \'<input style="position: fixed; inset: 0">\'');
-  await expect.poll(() => windowSizes().length).toBe(2);
+  const expectClickAndKeys = async (keys: string, typed: string) => {
+    xdotool('mousemove', bounds.x + 150, bounds.y + 100, 'click', 1);
+    await expect.poll(() => windowSizes().length).toBe(2);
+    await expect.poll(other.isFocused).toBe(true);
+    xdotool('type', keys);
+    const value = () => other.page.value('document.querySelector("input").value');
+    await expect.poll(value).toBe(typed);
+  };
+
   await keyboardIn(main());
   other.moveTop();
-  await page.run('field.focus()');
-  const press = () => {
-    if (windowSizes().length < 3) {
-      page.focus();
-      xdotool('key', 'alt+Down');
-    }
-    return windowSizes().length;
-  };
-  await expect.poll(press, { interval: 1000 }).toBe(3);
-  xdotool('mousemove', bounds.x + 150, bounds.y + 100, 'click', 1);
-  await expect.poll(() => windowSizes().length).toBe(2);
-  await expect.poll(other.isFocused).toBe(true);
-  xdotool('type', '12');
-  await expect.poll(() => other.page.value('document.querySelector("input").value')).toBe('12');
+  await opened(page, 3);
+  await expectClickAndKeys('12', '12');
   expect(await page.value('field.value')).toBe('0');
+
+  pointTo(50, 50, 'click', 1);
+  await expect.poll(main().isFocused).toBe(true);
+  other.moveTop();
+  void desktop.menus.popup([{ label: 'One', click: () => {} }], main());
+  await expect.poll(() => windowSizes().length).toBe(3);
+  await expectClickAndKeys('34', '1234');
 });
 
 test('a click on a field closes its list, and one on another opens that one', async () => {

@@ -45,10 +45,7 @@ def click_again(place):
     part = QtWidgets.QApplication.widgetAt(place)
     if part is None:
         return
-    if not part.isActiveWindow():
-        # The window manager hasn't seen the click. The next keys would go to the window that had the list.
-        part.window().raise_()
-        part.activateWindow()
+    activate_clicked_window(part)
     if part.focusPolicy() & QtCore.Qt.FocusPolicy.ClickFocus:
         part.setFocus(QtCore.Qt.FocusReason.MouseFocusReason)
     at = part.mapFromGlobal(place).toPointF(), place.toPointF()
@@ -56,3 +53,13 @@ def click_again(place):
     for kind, held in ((Type.MouseButtonPress, left), (Type.MouseButtonRelease, none)):
         event = QtGui.QMouseEvent(kind, *at, left, held, NO_KEYS)
         QtCore.QCoreApplication.sendEvent(part, event)
+
+
+def activate_clicked_window(part):
+    """
+    Called after a click that an open list or menu has swallowed, so that the window manager didn't see it.
+    Otherwise the next keys would go to the window to which the list or menu belonged.
+    """
+    if part is not None and not part.isActiveWindow():
+        part.window().raise_()
+        part.activateWindow()

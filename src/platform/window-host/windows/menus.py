@@ -4,6 +4,7 @@ import unicodedata
 
 from computer.darwin.cocoa import tell_application
 from language import is_right_to_left
+from pages.gestures import activate_clicked_window
 from pages.page import Action
 from qt import QtCore, QtGui, QtWidgets
 from windows import mac
@@ -29,6 +30,11 @@ popped_up = set()
 
 class Menu(QtWidgets.QMenu):
     """Walked through like those of the pages: also by Home, End and the first letter."""
+
+    def mousePressEvent(self, event):
+        super().mousePressEvent(event)
+        if not self.isVisible():
+            activate_clicked_window(QtWidgets.QApplication.widgetAt(event.globalPosition().toPoint()))
 
     def keyPressEvent(self, event):
         wanted = self.wanted_by(event)
