@@ -94,9 +94,9 @@ def read_icon(folder):
     return icon
 
 
-# Features of Chromium that are switched off for all pages. With the first two, a page could write files on the
-# user's disk; each of the names is for other versions. Qt doesn't support the others: a page that uses them
-# waits forever, and one that uses speech recognition is killed.
+# Features of Chromium that are switched off for all pages. With the first two, a page could write files on
+# the user's disk; each of the names is for other versions. Qt doesn't support the others: a page that uses
+# them waits forever, and one that uses speech recognition is killed.
 NOT_FOR_PAGES = (
     "FileSystemAccess",
     "FileSystemAccessLocal",
@@ -111,19 +111,19 @@ NOT_FOR_PAGES = (
 
 
 def set_engine_switches(switches):
-    """Read by the engine when the first session is made."""
+    """Sets the command line of Chromium, which Qt reads when the first session is created."""
     words = [f'--{name}="{value}"' if value else f"--{name}" for name, value in switches.items()]
-    words.append("--log-level=3")  # A page's failures are told as events.
-    # With the first, newer versions of Chromium would ask any site for a page, past every rule of its session.
-    # With the second, the frames of a page could have any number of processes.
+    words.append("--log-level=3")  # The errors of pages are reported as events.
+    # With the first, newer versions of Chromium would ask any site for a page, past every rule of its
+    # session. With the second, the frames of a page could have any number of processes.
     words.append("--disable-features=FedCm,OriginIsolationHeader")
     words.append(f"--disable-blink-features={','.join(NOT_FOR_PAGES)}")
-    # Only programs that a page never meets would start from it, and they start without it too.
+    # No process that shows a page starts from this zygote, and the others start without it too.
     words.append("--no-unsandboxed-zygote")
     if hasattr(os, "getuid") and os.getuid() == 0:
-        words.append("--no-sandbox")  # It cannot run as root.
+        words.append("--no-sandbox")  # Chromium's sandbox doesn't work for root.
     if lacks_shared_memory():
-        words.append("--disable-dev-shm-usage")  # It takes files in the temporary folder.
+        words.append("--disable-dev-shm-usage")  # Chromium then uses files in the temporary folder.
     os.environ["QTWEBENGINE_CHROMIUM_FLAGS"] = " ".join(words)
 
 

@@ -26,7 +26,10 @@ const ACT_MS = 100;
 /** A page may change its title many times a second. */
 const PAUSE_MS = 2000;
 
-/** A lock ends the page with all that it remembers itself: the workspace has the desk until it opens again. */
+/**
+ * Saves in the workspace which windows are open, because a lock closes the page, and opens them
+ * again after it.
+ */
 export function rememberDesk({
   desk,
   elsewhere,
@@ -35,7 +38,10 @@ export function rememberDesk({
   files,
   clock,
 }: RememberedDeskPorts) {
-  /** What the workspace has. Null: nobody has read it yet, and nothing may take its place. */
+  /**
+   * What was saved last. Null until the earlier windows have been read, which must not be
+   * overwritten.
+   */
   let remembered: string | null = null;
   let isWaiting = false;
   let keptAt = Number.NEGATIVE_INFINITY;
@@ -44,8 +50,9 @@ export function rememberDesk({
   let harmlessFile: string | undefined;
 
   /**
-   * Saves the windows as they are when its turn comes. An open file is saved as closed unless the page may
-   * now be closed: if the file makes the page hang or crash, the next page doesn't open it again.
+   * Saves the windows as they are when its turn comes. An open file is saved as closed unless the
+   * page may now be closed: if the file makes the page hang or crash, the next page doesn't open it
+   * again.
    */
   const save = (isLeaving: boolean) =>
     writing.run(async () => {
@@ -61,7 +68,7 @@ export function rememberDesk({
     });
 
   async function begin() {
-    // While something stands elsewhere, an empty desk is one that the person has cleared.
+    // If apps are open in windows of their own, the user has closed or moved what was open here.
     const isCleared = await elsewhere?.begin();
     if (desk.isNew && !isCleared) {
       const [earlier, answer] = await Promise.all([
@@ -80,7 +87,7 @@ export function rememberDesk({
   function keepSoon() {
     if (isWaiting) return;
     isWaiting = true;
-    // Soon: nobody is asked before the power fails.
+    // Doesn't wait for a question of the main side, because nobody asks before a power cut.
     const rest = keptAt + PAUSE_MS - clock.elapsed();
     clock.after(Math.max(ACT_MS, rest), () => {
       isWaiting = false;
@@ -91,7 +98,10 @@ export function rememberDesk({
   void begin();
 
   return Object.freeze({
-    /** Saves the open file as open, because a page that is asked whether it may be closed still responds. */
+    /**
+     * Saves the open file as open, because a page that is asked whether it may be closed still
+     * responds.
+     */
     keepDesk: () => save(true),
   });
 }

@@ -21,7 +21,9 @@ const changed = listenerList();
 
 const earlierIn = (room: Room) => earlier.now().find(window => window.room === room)?.written;
 
-/** In which text of a room the person wrote last, or which of its files is open, and where in it. */
+/**
+ * In which text of a room the person wrote last, or which of its files is open, and where in it.
+ */
 export const lastWritten = Object.freeze({
   in: (room: Room): Written | undefined => places.get(room) ?? earlierIn(room),
   bringBack(windows: readonly DeskWindow[]) {
@@ -29,18 +31,21 @@ export const lastWritten = Object.freeze({
     store();
   },
   keep,
-  /** They are through with it for now: it is not shown by itself again. */
+  /** Called when the user closes a note or a file, so that it isn't opened again by itself. */
   close(room: Room) {
     const last = lastWritten.in(room);
     if (last) keep(room, { ...last, isClosed: true });
   },
-  /** The room stands here again, and they have written in it elsewhere since. */
+  /** Called when an app returns from a window of its own, with what the user has opened there. */
   comeBack(window: DeskWindow) {
     places.delete(window.room);
     earlier.become([window, ...earlier.now()]);
     store();
   },
-  /** Lets the next page in this window open the same file. Called when the page is left without a crash. */
+  /**
+   * Lets the next page in this window open the same file. Called when the page is left without a
+   * crash.
+   */
   keepFileOpen: () => store({ isLeaving: true }),
   onChange: changed.add,
 });
@@ -52,8 +57,8 @@ function keep(room: Room, written: Written) {
 }
 
 /**
- * Stores the places for the next page in this window. The open file is stored as closed until the page is
- * left: if the file makes the page hang or crash, the next page doesn't open it again.
+ * Stores the places for the next page in this window. The open file is stored as closed until the
+ * page is left: if the file makes the page hang or crash, the next page doesn't open it again.
  */
 function store({ isLeaving = false } = {}) {
   const stored = new Map(places);
@@ -81,8 +86,8 @@ export function useWrittenBefore(room: Room, show: (written: Written) => void, i
 }
 
 /**
- * Follows the caret as the person moves it: a text that is only shown anew moves it too. Answers what
- * does so where the page has moved it for them.
+ * Follows the caret as the person moves it: a text that is only shown anew moves it too. Answers
+ * what does so where the page has moved it for them.
  */
 export function useCaret(field: RefObject<HTMLTextAreaElement | null>, room: Room, text: string) {
   const follow = () => {

@@ -2,14 +2,16 @@ import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 
 /** Chromium needs up to 0.1 s to lay out a block of this length, if no font has its characters. */
 const MIN_BLOCK_LENGTH = 2_000;
-/** The usual number of characters in a line on the screen, and the height of such a line in `em`. */
+/**
+ * The usual number of characters in a line on the screen, and the height of such a line in `em`.
+ */
 const LINE_LENGTH = 80;
 const LINE_HEIGHT = 1.2;
 
 /**
- * A text of any length inside the element that scrolls it. Only the blocks that are visible, or nearly so,
- * are laid out, because some texts of 1 MB would take half a minute. The others are in the document too, so
- * that the whole text can be selected, copied and printed.
+ * A text of any length inside the element that scrolls it. Only the blocks that are visible, or
+ * nearly so, are laid out, because some texts of 1 MB would take half a minute. The others are in
+ * the document too, so that the whole text can be selected, copied and printed.
  */
 export function LongText({ text }: { readonly text: string }) {
   const blocks = useMemo(() => blocksOf(text), [text]);
@@ -51,7 +53,9 @@ function countLines(block: string): number {
   return lines.reduce((sum, { length }) => sum + Math.max(1, Math.ceil(length / LINE_LENGTH)), 0);
 }
 
-/** Lays out each block when it is about to become visible, until the returned function is called. */
+/**
+ * Lays out each block when it is about to become visible, until the returned function is called.
+ */
 function layOutVisibleBlocks(scroller: Element, blocks: readonly Element[]): () => void {
   const observer = new IntersectionObserver(
     entries => {
@@ -62,9 +66,11 @@ function layOutVisibleBlocks(scroller: Element, blocks: readonly Element[]): () 
       observer.unobserve(first);
       const isAtEnd = scroller.scrollTop + scroller.clientHeight >= scroller.scrollHeight - 1;
       first.classList.add('laid-out');
-      // The block may be higher than estimated. Whoever has pressed the End key wants to see its last line.
+      // The block may be higher than estimated. Whoever has pressed the End key wants to see its
+      // last line.
       if (isAtEnd && scroller.scrollTop > 0) scroller.scrollTop = scroller.scrollHeight;
-      // Reported again in the next frame, if they are still visible then. The page responds in between.
+      // Reported again in the next frame, if they are still visible then. The page responds in
+      // between.
       for (const block of others) {
         observer.unobserve(block);
         observer.observe(block);

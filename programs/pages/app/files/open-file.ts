@@ -10,8 +10,8 @@ interface OpenFile {
 const STEP_SECONDS = 5;
 
 /**
- * The file that is open in Files. After a lock, or when the page reloads in another language, it is opened
- * again, and a video continues where it was. After a hang or a crash the list is shown.
+ * The file that is open in Files. After a lock, or when the page reloads in another language, it is
+ * opened again, and a video continues where it was. After a hang or a crash the list is shown.
  */
 export const openFile = Object.freeze({
   before(): OpenFile | null {

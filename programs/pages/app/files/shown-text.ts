@@ -2,8 +2,8 @@ import { safely } from '../../../../src/shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 
 /**
- * What old programs wrote where a letter was one byte, from the 128th on. The engine knows these letters too,
- * but its newest one ends a page that asks it for them.
+ * What old programs wrote where a letter was one byte, from the 128th on. The engine knows these
+ * letters too, but its newest one ends a page that asks it for them.
  */
 const OLD_LETTERS: Readonly<Record<'he' | 'ar', string>> = {
   he:
@@ -19,14 +19,17 @@ const OLD_LETTERS: Readonly<Record<'he' | 'ar', string>> = {
 };
 
 /**
- * Matches each line in pieces of at most 5,000 characters, and the character after a piece if the line
- * continues there. Chromium would need a minute to lay out a line of a million characters.
+ * Matches each line in pieces of at most 5,000 characters, and the character after a piece if the
+ * line continues there. Chromium would need a minute to lay out a line of a million characters.
  */
 const LINE_PIECES = /.{1,5000}(?=(.?))/gu;
 /** All other characters that end a line. Chromium shows most of them as a space. */
 const OTHER_LINE_ENDS = /\r\n?|[\u2028\u2029]/g;
 
-/** Returns the text that a file begins with, with its long lines divided. Returns null if it is no text. */
+/**
+ * Returns the text that a file begins with, with its long lines divided. Returns null if it is no
+ * text.
+ */
 export function shownText(beginning: Uint8Array, language: InterfaceLanguage): string | null {
   const text = textOf(beginning, language)?.replace(OTHER_LINE_ENDS, '\n');
   return (

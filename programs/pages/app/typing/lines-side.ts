@@ -1,13 +1,15 @@
 /**
- * Finds the first letter of each line. A line also ends at `\r`, U+2028 and U+2029, because `^` matches
- * after them too. If the search went on past them, its time would grow with the square of the length.
+ * Finds the first letter of each line. A line also ends at `\r`, U+2028 and U+2029, because `^`
+ * matches after them too. If the search went on past them, its time would grow with the square of
+ * the length.
  */
 const FIRST_LETTERS = /^[^\p{L}\n\r\u2028\u2029]*(\p{L})/gmu;
 export const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u;
 
 /**
- * The side from which all lines of a text begin; undefined: they differ, or it has no letter yet. The
- * browser finds it for each line by itself, but has the left for one without letters, as a new one is.
+ * The side from which all lines of a text begin; undefined: they differ, or it has no letter yet.
+ * The browser finds it for each line by itself, but has the left for one without letters, as a new
+ * one is.
  */
 export function linesSide(text: string): 'left' | 'right' | undefined {
   let common: 'left' | 'right' | undefined;
@@ -28,9 +30,9 @@ const PASSAGE = /^(?=\t| {2}|(?:\S+ ){12}).*\p{L}/u;
 export const beginsFromRight = (text: string) => RIGHT_TO_LEFT.test(/\p{L}/u.exec(text)?.[0] ?? '');
 
 /**
- * For a text in any language. An empty one begins as its page does. What begins in Hebrew or Arabic goes
- * on from the right though a line has another word first, as the name of a medicine, or is an address.
- * Line by line the browser would also turn the brackets around in one after an empty line.
+ * For a text in any language. An empty one begins as its page does. What begins in Hebrew or Arabic
+ * goes on from the right though a line has another word first, as the name of a medicine, or is an
+ * address. Line by line the browser would also turn the brackets around in one after an empty line.
  */
 export function ownDirection(text: string) {
   if (text === '') return {};

@@ -53,7 +53,9 @@ class Drawing:
         self.resting = {}
 
     def look(self):
-        """Is called all the time while there are pages from outside."""
+        """
+        Checks whether the app's own pages are still drawn. Called continually while external pages are open.
+        """
         now = time.monotonic()
         passed = now - self.looked_at
         if passed < LOOK_SECONDS:

@@ -75,7 +75,7 @@ class PageProcess(QtCore.QObject):
         page = self.page
         if not self.is_shared():
             self.end()
-        page.setVisible(False)  # Else the engine keeps it.
+        page.setVisible(False)  # Qt refuses to discard a visible page.
         page.setLifecycleState(State.Discarded)
         give_back_memory()
         self._went(Termination.KilledTerminationStatus, KILLED)

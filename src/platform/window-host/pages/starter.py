@@ -1,6 +1,6 @@
 """
-The small process by which Linux's engine starts those of all pages. Once it has ended none is shown any
-more, and the engine tells nobody.
+Finds the process from which Chromium starts those of all pages on Linux. If that process exits, no page can
+be shown any more, and Qt doesn't report it.
 """
 
 import os
@@ -9,10 +9,9 @@ from qt import QtCore
 from wire import end_at_once, tell
 
 ENDS = QtCore.QSocketNotifier.Type.Read
-# Set with the first page.
-watch = None
-# The id of that small process.
+# The id of that process, and what notices its exit. Both are set when the first page has loaded.
 starter = None
+watch = None
 
 
 def started_processes():
@@ -30,10 +29,10 @@ def know_starter_of(page):
         return
     process = page.renderProcessPid()
     try:
-        # Not by psutil, which takes 2 MB: without pages from outside nobody else needs it.
+        # Doesn't use psutil, which takes 2 MB and which only external pages need otherwise.
         with open(f"/proc/{process}/stat", encoding="utf-8") as stat:
             starter = int(stat.read().rpartition(")")[2].split()[1])
-    except OSError:  # It has gone, or there was none.
+    except OSError:  # The page has no process, or it has exited.
         return
     watch = QtCore.QSocketNotifier(os.pidfd_open(starter), ENDS)
     watch.activated.connect(end_host)
