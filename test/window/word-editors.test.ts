@@ -142,6 +142,27 @@ test('a sign-in that its document writes itself is seen by nobody', async () => 
   await expect.poll(dialog).toBeUndefined();
 });
 
+test('a document cannot open its sign-in above a card that blocks the workspace', async () => {
+  const page = await open('blocked', DOCUMENT, WORD);
+  const dialog = () => desktop.windows.all().find(window => window.parent() === main());
+  await page.run(`onkeydown = () => {
+    onkeydown = null;
+    document.title = 'pressed';
+    setTimeout(() => open('${SIGN_IN}'), 1000);
+  }`);
+  const press = () => {
+    page.focus();
+    xdotool('key', 'a');
+    return page.title();
+  };
+  await expect.poll(press).toBe('pressed');
+  main().setEnabled(false);
+  await expect.poll(() => dialog()?.page.title()).toMatch('Sign in');
+  expect(dialog()?.isVisible()).toBe(false);
+  dialog()?.destroy();
+  main().setEnabled(true);
+});
+
 test('a window that shows nothing but a document says at which site that stands', async () => {
   const page = await open('named', DOCUMENT, WORD);
   await reloadAfterCrash();

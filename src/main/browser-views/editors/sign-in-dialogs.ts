@@ -67,7 +67,9 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
       // Only the page with the reason for a failure has a `data:` URL: no page may navigate to one.
       if (PAGE_KINDS.documentSignIn.shows(url) || url.startsWith('data:')) {
         dialog.setTitle(signInWindowTitle(title, url));
-        if (!isSeen) dialog.show();
+        // While a card blocks the host window, the dialog would appear above the card and might get the PIN.
+        if (isSeen || !host.isEnabled()) return;
+        dialog.show();
         isSeen = true;
       } else if (isSeen) dialog.destroy();
     });
