@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -62,10 +70,13 @@ test('a document opens in its program, which runs on; without one nothing opens'
 
 test('a browser takes nothing over from the windows: neither files nor deafness', async () => {
   await desktop.windows.create({ width: 300, height: 200 }).page.load('about:blank');
+  /** Returns what the browser got, once it has finished: until then, it writes into the folder of this test. */
   const taken = async () => {
+    rmSync(file('browser.log'), { force: true });
     await desktop.outside.openAddress('https://example.com/');
+    await expect.poll(() => existsSync(file('browser.log'))).toBe(true);
     return readFileSync(file('browser.log'), 'utf8');
   };
-  // What the engine opens in that very moment, as it begins, goes along.
-  await expect.poll(taken, { interval: 500 }).not.toMatch(/socket|pipe|deaf/);
+  // Sometimes a browser gets what Chromium opens in the very moment in which the browser starts.
+  await expect.poll(taken).not.toMatch(/socket|pipe|deaf/);
 });

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
@@ -94,7 +95,8 @@ export function realDesktop(
   afterAll(async () => {
     host.end();
     await display.stop();
-    rmSync(folder, { recursive: true, force: true });
+    // Retried because the window host may still be writing its sessions into this folder.
+    await rm(folder, { recursive: true, force: true, maxRetries: 9 });
   });
 
   return {
