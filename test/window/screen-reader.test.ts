@@ -52,6 +52,18 @@ test('a screen reader is told of a field of an outside page, and not of its care
   window.destroy();
 });
 
+test('a screen reader can go on reading after a page has crashed', async () => {
+  const window = desktop.windows.create({ width: 600, height: 500 });
+  await window.page.load('data:text/html,<title>page</title><button>Search</button>');
+  await expect.poll(readEverything).toContain('Search');
+  window.page.endProcess();
+  await expect.poll(window.page.isCrashed).toBe(true);
+  expect(readEverything()).not.toContain('Search');
+  await window.page.load('data:text/html,<title>next</title><button>Found</button>');
+  await expect.poll(readEverything).toContain('Found');
+  window.destroy();
+});
+
 test('what is hidden tells no program its name or more, and takes no press that one sends it', async () => {
   await expect.poll(toldWindows).toBe(0);
   const window = desktop.windows.create({ width: 600, height: 500, title: 'Covered', show: false });
@@ -78,8 +90,28 @@ test('what is hidden tells no program its name or more, and takes no press that 
 });
 
 function toldWindows(): number {
+  return childrenOf('root').length;
+}
+
+/** Returns the names of everything that a screen reader finds, after asking for its place too. */
+function readEverything(from = 'root'): readonly string[] {
+  const name = /string "(.*)"/.exec(ask(from, PROPERTY, `string:${ACCESSIBLE}`, 'string:Name'));
+  ask(from, `${ACCESSIBLE}.GetIndexInParent`);
+  return [name?.[1] ?? '', ...childrenOf(from).flatMap(child => readEverything(child))];
+}
+
+function childrenOf(id: string): readonly string[] {
+  const found = ask(id, `${ACCESSIBLE}.GetChildren`).matchAll(/object path ".*\/(.+)"/g);
+  return Array.from(found, ([, child = '']) => child);
+}
+
+const ACCESSIBLE = 'org.a11y.atspi.Accessible';
+const PROPERTY = 'org.freedesktop.DBus.Properties.Get';
+
+/** Asks as a screen reader does. Throws if the window host doesn't answer. */
+function ask(id: string, ...question: readonly string[]): string {
   const [, program = ''] = /^program (.+)$/m.exec(said) ?? [];
-  const root = ['/org/a11y/atspi/accessible/root', 'org.a11y.atspi.Accessible.GetChildren'];
-  const ask = [`--bus=${address}`, '--print-reply', `--dest=${program}`, ...root];
-  return execFileSync('dbus-send', ask, { encoding: 'utf8' }).split('object path').length - 1;
+  const to = [`--bus=${address}`, '--print-reply', `--dest=${program}`];
+  const thing = `/org/a11y/atspi/accessible/${id}`;
+  return execFileSync('dbus-send', [...to, thing, ...question], { encoding: 'utf8' });
 }

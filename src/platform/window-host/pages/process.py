@@ -1,5 +1,6 @@
 """A page's process: what it may take, how it goes, and what becomes of the page that is left."""
 
+import surroundings
 from limits.processes import beginning_of, bound_memory, end_process, give_back_memory, remove_limits
 from pages.kept_histories import revive
 from qt import QtCore, QtWebEngineCore, soon
@@ -107,10 +108,21 @@ class PageProcess(QtCore.QObject):
         page.sharing.end()
         self.loss = {"reason": REASONS.get(status, "crashed"), "code": code}
         if page.is_from_outside:
+            if surroundings.has_readers:
+                self._discard()
             self.tell_loss()
         else:
             self.had_keyboard = page.view.has_keyboard()
             QtCore.QTimer.singleShot(0, lambda: page.once_free(self._leave_empty))
+
+    def _discard(self):
+        """
+        Takes a crashed page out of the accessibility tree. With Qt 6.4 and 6.8, the window host would crash when
+        a screen reader asks for the page's place in that tree.
+        """
+        self.refuses_all = True  # Qt reloads a discarded page as soon as its view is shown.
+        self.page.setVisible(False)  # Qt doesn't discard a visible page.
+        self.page.setLifecycleState(State.Discarded)
 
     def _leave_empty(self):
         """See `leave_frame`. One of our own is as good as new before anybody hears how it went."""
@@ -127,20 +139,20 @@ class PageProcess(QtCore.QObject):
 
     def leave_frame(self):
         """
-        Before another document comes, if the process went. The engine would take a later page for the
-        frame that is left like this, and the scripts that we give to that page would go nowhere.
+        Gives a crashed external page a new main frame before it loads another document. Otherwise Qt would take
+        a later page for the old frame, and the scripts that we add to that page would not run.
         """
-        if self.is_gone and self.page.is_from_outside:
-            self.refuses_all = True
-            self.renew()
-            self.refuses_all = False
+        if (self.is_gone or self.refuses_all) and self.page.is_from_outside:
+            self.renew(refuses_all=True)
             self.page.show_if_seen()
 
-    def renew(self):
-        """The engine loads the page again, in another one."""
-        self.page.setVisible(False)  # Else the engine keeps it.
+    def renew(self, refuses_all=False):
+        """Makes Qt load the page again in a new process, or only start that process if it refuses all loads."""
+        self.refuses_all = refuses_all
+        self.page.setVisible(False)  # Qt doesn't discard a visible page.
         self.page.setLifecycleState(State.Discarded)
         self.page.setLifecycleState(State.Active)
+        self.refuses_all = False
 
     def tell_loss(self):
         loss, self.loss = self.loss, None
