@@ -1,12 +1,14 @@
 import { execFileSync } from 'node:child_process';
+import { createServer } from 'node:http';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { WINDOW_VIEW_CHANNEL } from '../../src/shared/contracts/local-window-contract.ts';
 import { safely } from '../../src/shared/guarded.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { exampleViews } from '../support/window-views.ts';
 import { keyboardIn } from './page-acts.ts';
 import { startBus } from './played-bus.ts';
+import { portOf } from './port-of.ts';
 import { realDesktop } from './real-desktop.ts';
 
 let said = '';
@@ -62,6 +64,22 @@ test('a screen reader can go on reading after a page has crashed', async () => {
   await window.page.load('data:text/html,<title>next</title><button>Found</button>');
   await expect.poll(readEverything).toContain('Found');
   window.destroy();
+});
+
+test('no page moves its elements by aria-owns, which can crash Chromium', async () => {
+  const page = '<p aria-owns="a"></p><p id="a"></p><div></div>';
+  const server = createServer((_, response) => {
+    response.writeHead(200, { 'content-type': 'text/html' }).end(page);
+  });
+  onTestFinished(() => void server.close());
+  const window = desktop.windows.create({ width: 600, height: 500 });
+  onTestFinished(() => window.destroy());
+  await window.page.load(`http://127.0.0.1:${await portOf(server)}/`);
+  await window.page.run(`shadow = document.querySelector('div').attachShadow({ mode: 'closed' });
+    shadow.innerHTML = '<p aria-owns="b"></p><p id="b"></p>';
+    document.querySelector('#a').setAttribute('aria-owns', 'c');`);
+  const owners = `[document, shadow].map(root => root.querySelectorAll('[aria-owns]').length)`;
+  expect(await window.page.value(owners)).toEqual([0, 0]);
 });
 
 test('what is hidden tells no program its name or more, and takes no press that one sends it', async () => {

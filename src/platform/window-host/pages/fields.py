@@ -1,7 +1,7 @@
 """What the engine leaves undone for the fields of a page."""
 
 import surroundings
-from pages.scripts import APART, run_in_every_document
+from pages.scripts import APART, PAGE, run_in_every_document
 
 # It writes the words of an empty field for a date from left to right, letter by letter. Nobody can read
 # Arabic so.
@@ -39,7 +39,31 @@ BE_NEW = """addEventListener('focus', ({ target }) => {
 }, { capture: true })"""
 
 
+# The page's process crashes or runs out of memory if a page moves elements by `aria-owns` while a screen reader
+# is on. So this removes the attribute before Chromium reads it, in shadow trees too.
+REMOVE_OWNS = """{
+  const { attachShadow } = Element.prototype;
+  const watch = root => {
+    const removeAll = () => {
+      for (const owner of root.querySelectorAll('[aria-owns]')) owner.removeAttribute('aria-owns');
+    };
+    new MutationObserver(removeAll).observe(root, {
+      attributeFilter: ['aria-owns'], childList: true, subtree: true,
+    });
+  };
+  Element.prototype.attachShadow = function (options) {
+    const root = attachShadow.call(this, options);
+    watch(root);
+    return root;
+  };
+  watch(document);
+}"""
+
+
 def prepare(page):
-    scripts = [KEEP_WORDS, ASK_ONCE, *([BE_NEW] if surroundings.has_readers else [])]
-    for script in scripts:
+    """Runs these scripts in every document of an external page."""
+    for script in (KEEP_WORDS, ASK_ONCE):
         run_in_every_document(page, script, APART, frames=True)
+    if surroundings.has_readers:
+        run_in_every_document(page, BE_NEW, APART, frames=True)
+        run_in_every_document(page, REMOVE_OWNS, PAGE, frames=True)
