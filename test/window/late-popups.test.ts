@@ -72,14 +72,19 @@ test.each(Object.entries(FIELDS))(
   },
 );
 
-test('suggestions open only in the active window, and close when the user goes to another one', async () => {
-  const page = await clickedPage('windows', SUGGESTIONS);
-  const hasRun = await runLater(page, OPEN);
+async function typingInOtherWindow() {
   const other = desktop.windows.create({ width: 300, height: 200 });
   onTestFinished(other.destroy);
   await other.page.load('about:blank');
   await addField(other);
   await keyboardIn(other);
+  return other;
+}
+
+test('suggestions open only in the active window, and close when the user goes to another one', async () => {
+  const page = await clickedPage('windows', SUGGESTIONS);
+  const hasRun = await runLater(page, OPEN);
+  const other = await typingInOtherWindow();
   await hasRun();
   await wait(systemClock, 500);
   expect(windowSizes()).toHaveLength(2);
@@ -118,6 +123,20 @@ test('a page that delays a right click gets no menu after the user has gone to a
   await expect.poll(() => page.value('hasRun')).toBe(true);
   await wait(systemClock, 500);
   expect(menus).toBe(1);
+});
+
+test('a print dialog leaves the keyboard focus to another window in which the user types', async () => {
+  const page = await clickedPage('prints', SUGGESTIONS);
+  const hasRun = await runLater(page, 'print()');
+  const other = await typingInOtherWindow();
+  await hasRun();
+  await expect.poll(() => windowSizes().length).toBe(3);
+  // The dialog might take the focus a moment later, as after a double click.
+  await wait(systemClock, 1000);
+  xdotool('type', '1234');
+  await expect.poll(() => typedIn(other)).toBe('1234');
+  await ask('destroy', 'prints');
+  await expect.poll(() => windowSizes().length).toBe(2);
 });
 
 test('no print dialog opens for a page that is hidden', async () => {

@@ -6,9 +6,14 @@ AGAIN_MS = 100
 
 
 def show_dialog(dialog):
-    """Never `exec`: the windows go on beside it, and a lock can take it away."""
+    """
+    Shows the dialog, and lets it take the keyboard focus unless it has the attribute `WA_ShowWithoutActivating`.
+    Never calls `exec`, so that the windows keep working and a lock can close the dialog.
+    """
     dialog.finished.connect(lambda: end_dialog(dialog))
     dialog.show()
+    if dialog.testAttribute(QtCore.Qt.WidgetAttribute.WA_ShowWithoutActivating):
+        return
     dialog.raise_()
     dialog.activateWindow()
     # The second click of a double click falls on the window behind it, which takes the keyboard back.

@@ -109,7 +109,12 @@ class View(QtWebEngineWidgets.QWebEngineView):
             self._take_in(event.child())
 
     def adopt(self, dialog):
-        """PySide6 would end by one that has this parent, and so comes to `childEvent`, half made."""
+        """
+        Makes the page the parent of this dialog. The constructor must not do that, because PySide6 would crash
+        in `childEvent`. If the user types in another window or program by now, the dialog doesn't take the focus.
+        """
+        if not self.isActiveWindow():
+            dialog.setAttribute(QtCore.Qt.WidgetAttribute.WA_ShowWithoutActivating)
         dialog.setParent(self, dialog.windowFlags())
         self._take_in(dialog)
 
