@@ -8,13 +8,15 @@ import { realViews } from './real-views.ts';
 const { site, open, ask, main, touched, windowSizes, xdotool, desktop } = await realViews();
 
 const SUGGESTIONS = '<input list="rows"><datalist id="rows"><option>1234</option></datalist>';
-const OPEN =
-  "document.querySelector('input').focus(); document.querySelector('input').showPicker()";
+const FIELD = "document.querySelector('input, select')";
+const OPEN = `${FIELD}.focus(); ${FIELD}.showPicker()`;
 const FIELDS = {
   suggestions: SUGGESTIONS,
   calendars: '<input type="date">',
   colours: '<input type="color">',
   files: '<input type="file">',
+  // Only newer versions of Chromium let a page open these.
+  choices: '<select><option>0</option><option>1</option></select>',
 };
 
 const typedIn = ({ page }: Window) => page.value("document.querySelector('input').value");
