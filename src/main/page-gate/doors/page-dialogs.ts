@@ -27,8 +27,8 @@ interface PageDialogPorts {
 }
 
 /**
- * The dialogs as everything that faces a page shows them. While none may come on the screen they
- * answer as if the person had cancelled.
+ * The dialogs for all code that serves pages. While no dialog may appear on the screen, they resolve as if
+ * the user had cancelled.
  */
 export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts): Dialogs {
   /**

@@ -41,11 +41,10 @@ class Gestures(QtCore.QObject):
 
 
 def click_again(place):
-    """Repeats the user's click at this place of the screen, because an open list has swallowed it."""
+    """Repeats the user's click at this place of the screen, because something else has swallowed it."""
     part = QtWidgets.QApplication.widgetAt(place)
     if part is None:
         return
-    activate_clicked_window(part)
     if part.focusPolicy() & QtCore.Qt.FocusPolicy.ClickFocus:
         part.setFocus(QtCore.Qt.FocusReason.MouseFocusReason)
     at = part.mapFromGlobal(place).toPointF(), place.toPointF()
@@ -55,11 +54,12 @@ def click_again(place):
         QtCore.QCoreApplication.sendEvent(part, event)
 
 
-def activate_clicked_window(part):
+def activate_window_at(place):
     """
     Called after a click that an open list or menu has swallowed, so that the window manager didn't see it.
     Otherwise the next keys would go to the window to which the list or menu belonged.
     """
+    part = QtWidgets.QApplication.widgetAt(place)
     if part is not None and not part.isActiveWindow():
         part.window().raise_()
         part.activateWindow()

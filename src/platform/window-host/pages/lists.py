@@ -3,7 +3,7 @@ The lists, suggestions, calendars and tips that a page opens, each in a window o
 from outside could cover the address bar, or what says whose page fills the screen.
 """
 
-from pages.gestures import click_again
+from pages.gestures import activate_window_at, click_again
 from pages.visibility import UNSEEN, is_on_screen
 from qt import QtCore, QtGui, QtWidgets, is_deleted, soon
 from questions.above_page import is_asked_above
@@ -15,16 +15,16 @@ MOST_PIXELS = 2**26
 
 
 class PageLists(QtCore.QObject):
-    """Keeps them in the view."""
+    """Keeps the lists of a page inside its view, and closed while the user works elsewhere."""
 
     def __init__(self, view):
         super().__init__(view)
         self.view = view
-        # At the view's upper edge, and never covered.
+        # The notice of a full-screen page at the upper edge of the view, which no list may cover.
         self.notice = None
-        # It is about to open, and must not.
+        # A list that is too large to be drawn, and must not open.
         self.endless = None
-        # Where the pointer was then: the list may lie below it.
+        # Position of the pointer when the list opened, because the list may have opened under it.
         self.opened_at = None
         view.installEventFilter(self)
         QtWidgets.QApplication.instance().focusChanged.connect(self._close_if_unused)
@@ -58,7 +58,7 @@ class PageLists(QtCore.QObject):
             if part.width() * part.height() > MOST_PIXELS:
                 self.endless = part
             self._place(part)
-            # Once placed, it has heard of its true size.
+            # `_place` may have changed the size again, which Qt reports in an event of its own.
             return part is self.endless or (kind == Type.Resize and event.size() != part.size())
         elif kind == Type.Show:
             self.opened_at = QtGui.QCursor.pos()
@@ -82,7 +82,10 @@ class PageLists(QtCore.QObject):
         return self.view.receives_keys() and not is_asked_above(self.view)
 
     def _keeps(self, opened, event):
-        """What chooses nothing: the rest of the click that has opened it, and one beside it."""
+        """
+        Returns whether the list must not get this mouse event: it is the release of the click that has opened
+        the list, or a click outside of it.
+        """
         kind, place = event.type(), event.globalPosition().toPoint()
         if kind == Type.MouseButtonPress:
             self.opened_at = None
@@ -94,10 +97,11 @@ class PageLists(QtCore.QObject):
             return False
         if kind in PRESSES:
             is_own = self.view.isAncestorOf(QtWidgets.QApplication.widgetAt(place))
-            # The engine closes it by a press in its page, so that a field does not open it anew.
+            # Chromium itself closes most lists when it gets the press. If we closed them, a press on the
+            # field of the list would open the list again.
             if not is_own or is_scrolled(opened):
-                soon(opened.close)  # Within this step Qt would go on with what is deleted.
-            QtCore.QTimer.singleShot(0, lambda: click_again(place))
+                soon(opened.close)  # Not at once, because Qt still uses the list while it handles the press.
+            QtCore.QTimer.singleShot(0, lambda: pass_click_on(place))
         return True
 
     def _room(self, opened):
@@ -131,6 +135,11 @@ class PageLists(QtCore.QObject):
             wanted.moveBottom(top - 1)
             placed = wanted & room
         return placed
+
+
+def pass_click_on(place):
+    activate_window_at(place)
+    click_again(place)
 
 
 def close_popup(popup):

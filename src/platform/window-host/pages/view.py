@@ -119,9 +119,12 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self._take_in(dialog)
 
     def _take_in(self, part):
-        """The engine makes a new part, which hears the keys, with every new site."""
+        """
+        Called for every widget that Qt WebEngine creates in this view: one for each new site, which gets the
+        keys, and the lists and dialogs of the page.
+        """
         part.installEventFilter(self.gestures)
-        if not part.isWindow():  # A dialog's Escape is its own.
+        if not part.isWindow():  # Dialogs handle Escape themselves.
             part.installEventFilter(self.pdf_reading)
             part.installEventFilter(self.word_steps)
             self.keep_unseen_apart()
@@ -236,12 +239,12 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def hideEvent(self, event):
         self.keep_unseen_apart()
         self.lists.close()
-        if not event.spontaneous():  # As when its window is minimized.
-            # For the files that the page has asked for: nobody would know any more who wants them.
+        if not event.spontaneous():  # Hide events are spontaneous when the window is minimized.
+            # Without the page, the user could not tell who asks for a file.
             self.refuse_dialogs(but=PrintDialog)
         if self.throttled:
             super().hideEvent(event)
-        else:  # Qt would hide the page for a moment, and it would stop what it plays.
+        else:  # `QWebEngineView` would hide the page for a moment, and the page would stop its video.
             QtWidgets.QWidget.hideEvent(self, event)
 
     def throttle(self, on):

@@ -4,7 +4,7 @@ import unicodedata
 
 from computer.darwin.cocoa import tell_application
 from language import is_right_to_left
-from pages.gestures import activate_clicked_window
+from pages.gestures import activate_window_at
 from pages.page import Action
 from qt import QtCore, QtGui, QtWidgets
 from windows import mac
@@ -34,7 +34,7 @@ class Menu(QtWidgets.QMenu):
     def mousePressEvent(self, event):
         super().mousePressEvent(event)
         if not self.isVisible():
-            activate_clicked_window(QtWidgets.QApplication.widgetAt(event.globalPosition().toPoint()))
+            activate_window_at(event.globalPosition().toPoint())
 
     def keyPressEvent(self, event):
         wanted = self.wanted_by(event)
