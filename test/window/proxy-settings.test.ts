@@ -5,18 +5,18 @@ import { WINDOW_HOST } from './real-desktop.ts';
 
 const START = { name: 'Test', icons: '', switches: {}, schemes: [], safeAnswers: {} };
 
-/** Asks a window host that runs with this variable; returns its answer and the events before it. */
-async function askForProxy(setting: string) {
-  const [name = '', address = ''] = setting.split('=');
+/** Asks a window host that runs with these variables. Returns its answer and the events before it. */
+async function askForProxy(settings: string, url = 'https://b.test/') {
+  const variables = settings.split(' ').map(setting => setting.split('='));
   const [python, ...words] = WINDOW_HOST.command;
   const host = spawn(python, words, {
-    env: { ...process.env, QT_QPA_PLATFORM: 'offscreen', [name]: address },
+    env: { ...process.env, QT_QPA_PLATFORM: 'offscreen', ...Object.fromEntries(variables) },
     stdio: ['pipe', 'pipe', 'inherit'],
   });
   const lines = [
     { start: START },
     { id: 1, op: 'network.proxy', args: { url: 'https://a.test/' } },
-    { id: 2, op: 'network.proxy', args: { url: 'https://b.test/' } },
+    { id: 2, op: 'network.proxy', args: { url } },
   ];
   for (const line of lines) host.stdin.write(`${JSON.stringify(line)}\n`);
   const events: string[] = [];
@@ -45,6 +45,12 @@ test.concurrent.each([
   const { proxy } = await askForProxy(setting);
   if (expected === null) expect(proxy).toBeNull();
   else expect(proxy).toMatchObject(expected);
+});
+
+test('all_proxy is followed for the kind of addresses that has no proxy of its own', async () => {
+  const settings = 'https_proxy=http://proxy.test all_proxy=socks5://other.test';
+  const { proxy } = await askForProxy(settings, 'http://b.test/');
+  expect(proxy).toMatchObject({ kind: 'socks', host: 'other.test' });
 });
 
 test.concurrent.each(['https_proxy=https://proxy.test:443', 'https_proxy=socks4://proxy.test'])(

@@ -36,14 +36,11 @@ for name in (
     os.environ.pop(name, None)
 # libproxy doesn't read `all_proxy`, nor some addresses without a scheme, such as 10.0.0.1:3128. Without this,
 # the app would connect past the proxy.
-PROXY_VARIABLES = "http_proxy", "https_proxy", "HTTP_PROXY", "HTTPS_PROXY"
-all_proxy = os.environ.get("all_proxy") or os.environ.get("ALL_PROXY")
-if all_proxy and not any(map(os.environ.get, PROXY_VARIABLES)):
-    os.environ["http_proxy"] = os.environ["https_proxy"] = all_proxy
-for name in PROXY_VARIABLES:
-    address = os.environ.get(name, "").strip()
-    if address and "://" not in address:
-        os.environ[name] = f"http://{address}"
+for name in "http_proxy", "https_proxy":
+    variables = name, name.upper(), "all_proxy", "ALL_PROXY"
+    address = next(filter(None, map(os.environ.get, variables)), "").strip()
+    if address:
+        os.environ[name] = address if "://" in address else f"http://{address}"
 
 
 # One that lives answers sooner, also on a busy computer.
