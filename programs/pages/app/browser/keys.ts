@@ -5,14 +5,13 @@ import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/pa
 import { pressOf } from '../../../../src/shared/key-press.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { together } from '../../../../src/shared/queues.ts';
-import { systemClock } from '../../../../src/shared/timers.ts';
-import { afterCover } from '../desk/covers.ts';
 import type { Desk } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
 import { isModalOpen } from '../desk/question.tsx';
 import { goToTitleBar } from '../desk/title-bar-keys.ts';
 import { share } from '../words.ts';
 import { isShown } from './page/outside-page.ts';
+import { forgetLastField, giveKeyboardBack } from './page/view-keyboard.ts';
 import type { Tabs } from './tabs/tabs.ts';
 
 const fieldWanted = listenerList<[field: 'address' | 'find']>();
@@ -89,34 +88,21 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
     act(wanted);
   }
 
-  /** A press that needs no keyboard, as on the window's frame, has taken it from the page inside. */
-  function hearClick({ target }: MouseEvent) {
-    const isUsed = target instanceof Element && target.closest(':focus') !== null;
-    // It may lead to another room.
-    if (!isUsed) systemClock.after(0, giveBack);
-  }
-  function giveBack() {
-    const isTyping = document.activeElement instanceof HTMLInputElement;
-    if (isFront() && !isTyping) tabs.chosen()?.view.focus();
-  }
-
   // Before the desk's own, which would make all that it draws larger.
   addEventListener('keydown', hear, { capture: true });
-  // Before a menu, chosen from, hands the keyboard on.
-  addEventListener('click', hearClick, { capture: true });
   return together([
     () => removeEventListener('keydown', hear, { capture: true }),
-    () => removeEventListener('click', hearClick, { capture: true }),
-    afterCover(giveBack),
+    giveKeyboardBack(() => {
+      const isTyping = document.activeElement instanceof HTMLInputElement;
+      if (isFront() && !isTyping) tabs.chosen()?.view.focus();
+    }),
     program.managedBrowser.onEvent(event => {
       // Pressed quickly, the next one still comes from the page that has just gone out of sight.
       if (event.type === 'key') act(event.act);
       if (event.type !== 'focused') return;
       // The desk hears of no click in there.
       if (!isFront()) desk.open('browser');
-      // Else the last field here would have the keyboard again with the next press around the page.
-      const { activeElement: last } = document;
-      if (last instanceof HTMLElement && !document.hasFocus()) last.blur();
+      forgetLastField();
     }),
     program.onShortcut(name => {
       if (name === 'print' && isFront()) act('print');

@@ -4,21 +4,28 @@ import type { Bounds } from '../../../../../src/shared/contracts/page-bridge/win
 import { settledStep, systemClock } from '../../../../../src/shared/timers.ts';
 import { beforeCover } from '../../desk/covers.ts';
 import type { Desk } from '../../desk/desk.ts';
-import type { Tabs } from '../tabs/tabs.ts';
 import { drawLastPicture } from './last-picture.ts';
 
 /** Most pages are there by then. */
 const FIRST_SIGHT_MS = 1_500;
-/** One of them was, since the workspace's own page began. */
-let wasSeen = false;
+/** Those whose page was visible at least once since the workspace's own page began. */
+const seen = new WeakSet<BoxedView>();
+
+/** A view that the program lays over a box of the workspace's page. */
+interface BoxedView {
+  /** Resolves to what it shows now, as a JPEG file, or to null if it shows nothing. */
+  readonly picture: () => Promise<Uint8Array<ArrayBuffer> | null>;
+  /** Null hides it. */
+  readonly lay: (place: Bounds | null) => void;
+}
 
 /**
- * Keeps the chosen page over its box while that moves, scrolls and grows. It lies above all that the
+ * Keeps the view over its box while that moves, scrolls and grows. It lies above all that the
  * workspace's page draws, so only its last picture is left while something else reaches over the box.
  */
 export function useViewBox(
   box: RefObject<HTMLElement | null>,
-  tabs: Tabs,
+  view: BoxedView,
   desk: Desk,
   isWanted: boolean,
 ): void {
@@ -38,9 +45,8 @@ export function useViewBox(
       laySoon();
     });
     const leavePicture = async () => {
-      const view = tabs.chosen()?.view;
       const canvas = element.querySelector('canvas');
-      if (view && canvas && place) await drawLastPicture(canvas, view.picture(), place);
+      if (canvas && place) await drawLastPicture(canvas, view.picture(), place);
     };
     const lay = async () => {
       frame = 0;
@@ -53,11 +59,11 @@ export function useViewBox(
         if (signal.aborted) return;
       }
       const isHidden = isCovered(element);
-      isFirstSight = isWanted && isHidden && !wasSeen && element.closest('[inert]') === null;
+      isFirstSight = isWanted && isHidden && !seen.has(view) && element.closest('[inert]') === null;
       if (isFirstSight) endFirstSight.later();
       place = isWanted && (!isHidden || isFirstSight) ? seenPart(element) : null;
-      wasSeen ||= place !== null;
-      tabs.lay(place);
+      if (place !== null) seen.add(view);
+      view.lay(place);
     };
     // Once for all that changes before the next picture, and after the page has drawn it.
     const laySoon = () => {
@@ -71,7 +77,7 @@ export function useViewBox(
     addEventListener('resize', laySoon, { signal });
     const lookAgain = () => {
       // A card of the program lay above it until now, as after a backup, and it left no picture.
-      if (place === null) wasSeen &&= element.querySelector('canvas')?.style.width !== '';
+      if (place === null && element.querySelector('canvas')?.style.width === '') seen.delete(view);
       laySoon();
     };
     addEventListener('focus', lookAgain, { signal });

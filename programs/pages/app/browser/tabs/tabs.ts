@@ -267,6 +267,8 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       return keepClosed();
     },
 
+    /** Resolves to what the chosen page shows now, as a JPEG file, or to null if it shows nothing. */
+    picture: async () => (await chosen()?.view.picture()) ?? null,
     /** Keeps the chosen page over that box of the workspace's page, and all others out of sight. */
     lay(next: ManagedBrowserBounds | null) {
       place = next ?? place;
