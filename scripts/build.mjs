@@ -28,6 +28,7 @@ const FOR_PAGES = {
   'src/card-page/local-window.css': 'local/windows/local-window',
   'programs/pages/app/desktop.tsx': 'local/pages/frontend/desktop',
   'programs/pages/app/panel.tsx': 'local/pages/frontend/panel',
+  'programs/pages/app/file.tsx': 'local/pages/frontend/file',
   'programs/pages/app/desktop.css': 'local/pages/frontend/desktop',
 };
 

@@ -3,7 +3,7 @@ import { RADIO_SCHEME } from '../../src/shared/contracts/private-schemes.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
 import { PAGE_TEXTS } from '../../src/shared/texts/page-texts.ts';
 
-export type PageName = 'desktop' | 'panel' | 'sign-in';
+export type PageName = 'desktop' | 'panel' | 'file' | 'sign-in';
 
 /**
  * Pages load only what this server sends, and show pictures that they hold already; they speak only

@@ -22,6 +22,7 @@ export const pageServer: LocalProgram<never, 'appDirectory', never> = {
 
 const PAGES: ReadonlyMap<string, PageName> = new Map([
   ['/desktop', 'desktop'],
+  ['/file', 'file'],
   ['/sign-in', 'sign-in'],
   ...[...PANEL_PLACES.keys()].map(path => [path, 'panel'] as const),
 ]);

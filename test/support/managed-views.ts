@@ -5,7 +5,7 @@ import { createPartitionFence } from '../../src/main/web-safety/partition-fence.
 import { createEditorProtection } from '../../src/main/work-guard/editor-protection.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
-import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { FILE_PAGE_PARTITION, LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import type { ManagedBrowserEvent } from '../../src/shared/contracts/managed-browser.ts';
 import { managedBrowser } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { manualClock } from './manual-clock.ts';
@@ -45,6 +45,11 @@ export async function managedViews() {
         if (url.includes('unopened') && onFailed) queueMicrotask(onFailed);
         return !url.includes('refused');
       },
+    },
+    filePages: {
+      openSession: () => desktop.sessions.fromPartition(FILE_PAGE_PARTITION),
+      signIn: async () => {},
+      followLinks: () => {},
     },
     editorProtection,
     keyStore: desktop.keyStore,

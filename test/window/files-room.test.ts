@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { PDFDocument, rgb } from 'pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
 import { DESK_FILE } from '../../programs/shared/desk.ts';
-import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { FILE_PAGE_PARTITION, LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { linkedPdf, placeOfLink } from './linked-pdf.ts';
 import { FORGET, keyboardIn, outcomeOf } from './page-acts.ts';
@@ -14,6 +14,10 @@ import { workspacePage } from './workspace-page.ts';
 const { workspace, desktop, main, press, windowSizes, xdotool } = await workspacePage(0, []);
 const run = (script: string) => main().page.run(script);
 const read = (expression: string) => main().page.value(expression);
+/** The page that shows the open file. The one before it may still be there for a moment. */
+const filePage = () =>
+  desktop.pages.all().findLast(({ session }) => session.partition === FILE_PAGE_PARTITION);
+const readFile = async (expression: string) => (await filePage()?.value(expression)) ?? null;
 const MANY = 10_000;
 for (let place = 0; place < MANY; place += 1) workspace.keep(place, `File ${place}.txt`, 'words');
 workspace.keep(5000, 'lease.docx', 'PK\0');
@@ -124,11 +128,11 @@ test('a right click on a row and its key open the menu of the row', async () => 
 
 test('Enter shows a file, which runs nothing, and Escape leads back to its row', async () => {
   xdotool('key', 'Return');
-  const text = () => read('document.querySelector(".file-viewer pre")?.textContent');
+  const text = () => readFile('document.querySelector("pre")?.textContent');
   await expect.poll(text).toBe('words');
   xdotool('key', 'Next');
   await expect.poll(text).toMatch(/^<h1>Hello/);
-  expect(await read('document.title')).toBe('Kelvora');
+  expect(await readFile('document.title')).toBe('page.html');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('page.html');
 });
@@ -193,7 +197,8 @@ test('a link in a PDF opens a tab or the mail program, and never leads the works
   xdotool('keydown', 'shift');
   await follow(links.length + 1);
   xdotool('keyup', 'shift');
-  const tabs = () => desktop.pages.all().slice(1);
+  const tabs = () =>
+    desktop.pages.all().filter(page => page !== main().page && page !== filePage());
   await expect.poll(() => tabs().map(page => page.title())).toEqual(['/authorize']);
   expect([windows(), await read('window.stays')]).toEqual([1, true]);
   await press('nav [title=Files]');
@@ -233,8 +238,8 @@ test('a film of which only the sound can be played says so', async () => {
   const film = readFileSync(join(import.meta.dirname, 'unseen-film.mov'));
   workspace.keep(MANY + 4, 'holiday.mov', film);
   await openFound('holiday');
-  await expect.poll(() => read('document.activeElement.innerText')).toMatch('cannot be shown');
-  await expect.poll(() => read('document.querySelector("p audio")?.duration > 0')).toBe(true);
+  await expect.poll(() => readFile('document.body.innerText')).toMatch('cannot be shown');
+  await expect.poll(() => readFile('document.querySelector("p audio")?.duration > 0')).toBe(true);
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('holiday.mov');
 });
@@ -242,7 +247,7 @@ test('a film of which only the sound can be played says so', async () => {
 test('an old Hebrew text is read, though the newest engine ends a page that asks it for such letters', async () => {
   workspace.keep(MANY + 1, 'old.txt', Uint8Array.of(0xf9, 0xec, 0xe5, 0xed));
   await openFound('old');
-  await expect.poll(() => read('document.activeElement?.innerText')).toMatch('שלום');
+  await expect.poll(() => readFile('document.activeElement?.innerText')).toMatch('שלום');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('old.txt');
 });
@@ -252,12 +257,10 @@ test('a wide table begins with its first column, is printed whole, and parts no 
   workspace.keep(MANY + 2, 'table.csv', table);
   await openFound('table');
   const heights = 'new Set([...document.querySelectorAll("td")].map(td => td.clientHeight)).size';
-  await expect.poll(() => read(heights)).toBe(1);
+  await expect.poll(() => readFile(heights)).toBe(1);
   const first = 'document.querySelector("td").getBoundingClientRect().right';
-  expect(await read(`${first} > 0 && ${first} <= innerWidth`)).toBe(true);
-  await run(`[...document.querySelectorAll('.file-viewer .tools button')]
-    .find(({ textContent }) => textContent === 'Print').click()`);
-  const paper = await main().page.printToPdf();
+  expect(await readFile(`${first} > 0 && ${first} <= innerWidth`)).toBe(true);
+  const paper = await filePage()?.printToPdf();
   const words = execFileSync('pdftotext', ['-layout', '-', '-'], {
     input: paper,
     encoding: 'utf8',
@@ -267,13 +270,14 @@ test('a wide table begins with its first column, is printed whole, and parts no 
     expect.stringContaining('03-6123456'),
   ]);
   xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('table.csv');
 });
 
 test('a letter that cannot be shown cannot be printed either', async () => {
   const tools = () => read('document.querySelector(".file-viewer .tools").innerText');
   await openFound('File 4999');
-  await expect.poll(() => read('document.querySelector(".file-viewer pre") !== null')).toBe(true);
-  expect(await tools()).toMatch('Print');
+  await expect.poll(() => readFile('document.querySelector("pre") !== null')).toBe(true);
+  await expect.poll(tools).toMatch(/4999.txt\s+Print/);
   xdotool('key', 'Next');
   await expect.poll(tools).toMatch(/^lease.docx\s+Save/);
   xdotool('key', 'Escape');
@@ -285,15 +289,15 @@ test('a picture is enlarged, moved about by the hand, and fits again', async () 
   workspace.keep(MANY + 1, 'sheet.svg', sheet);
   await openFound('sheet');
   const room = 'document.querySelector(".shown-picture")';
-  const overhang = () => read(`${room}?.scrollHeight - ${room}?.clientHeight`);
-  await expect.poll(() => read(`${room}?.querySelector('img').naturalWidth`)).toBe(2480);
-  const fitting = Number(await read(`${room}.clientHeight`));
+  const overhang = () => readFile(`${room}?.scrollHeight - ${room}?.clientHeight`);
+  await expect.poll(() => readFile(`${room}?.querySelector('img').naturalWidth`)).toBe(2480);
+  const fitting = Number(await readFile(`${room}.clientHeight`));
   expect(await overhang()).toBe(0);
   const { x, y, width, height } = main().bounds();
   const [left, top] = [x + width / 2, y + height / 2];
   xdotool('mousemove', left, top, 'click', 1);
   await expect.poll(overhang).toBeGreaterThan(fitting);
-  const turned = async () => Number(await read(`${room}.scrollTop`));
+  const turned = async () => Number(await readFile(`${room}.scrollTop`));
   const before = await turned();
   xdotool('mousedown', 1, 'mousemove', left, top - 50, 'mouseup', 1);
   await expect.poll(turned).toBe(before + 50);
@@ -302,6 +306,17 @@ test('a picture is enlarged, moved about by the hand, and fits again', async () 
   // To the one before it.
   xdotool('key', 'Left', 'Escape');
   await expect.poll(reached).toBe('page.html');
+});
+
+test('a file that crashes its page is said not to be shown, and the workspace goes on', async () => {
+  await openFound('File 4997');
+  await expect.poll(() => readFile('document.title')).toBe('File 4997.txt');
+  await run('window.stays = true');
+  filePage()?.endProcess();
+  await expect.poll(() => read('document.activeElement.innerText')).toMatch('cannot be shown');
+  expect(await read('window.stays')).toBe(true);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('File 4997.txt');
 });
 
 /** Of one tone, as long as a song. */
@@ -333,29 +348,32 @@ test('of a long text only what is visible is laid out, but all of it is copied a
   const lines = Array.from({ length: 5_000 }, (_, at) => `Line ${at} of a long text\n`).join('');
   workspace.keep(MANY + 5, 'long.txt', lines);
   await openFound('long');
-  const laidOut = () => read('document.querySelectorAll(".long-text .laid-out").length');
+  const laidOut = () => readFile('document.querySelectorAll(".long-text .laid-out").length');
   await expect.poll(laidOut).toBeGreaterThan(0);
-  await run(
+  await filePage()?.run(
     `last = document.querySelector('.long-text').lastElementChild; reader = last.closest('pre')`,
   );
   xdotool('key', 'End');
-  await expect.poll(() => read('last.matches(".laid-out")')).toBe(true);
+  await expect.poll(() => readFile('last.matches(".laid-out")')).toBe(true);
   const below = 'last.getBoundingClientRect().bottom - reader.getBoundingClientRect().bottom';
-  await expect.poll(() => read(below)).toBeLessThanOrEqual(0);
+  await expect.poll(() => readFile(below)).toBeLessThanOrEqual(0);
   expect(await laidOut()).toBeLessThan(10);
 
-  xdotool('key', 'ctrl+a', 'ctrl+c');
-  const copied = async () =>
-    (await desktop.clipboard.read()).map(item => 'text' in item && item.text);
-  await expect.poll(copied).toEqual([lines]);
-  await run(`[...document.querySelectorAll('.file-viewer .tools button')]
-    .find(({ textContent }) => textContent === 'Print').click()`);
+  xdotool('key', 'ctrl+a');
+  const copied = async () => {
+    // On a busy computer the text is selected later than the key to copy it is pressed.
+    xdotool('key', 'ctrl+c');
+    return (await desktop.clipboard.read()).map(item => 'text' in item && item.text);
+  };
+  await expect.poll(copied, { interval: 500 }).toEqual([lines]);
+  const paper = (await filePage()?.printToPdf()) ?? '';
   const words = execFileSync('pdftotext', ['-', '-'], {
-    input: await main().page.printToPdf(),
+    input: paper,
     encoding: 'utf8',
   });
   expect(words.match(/Line \d+ of a long text/g)).toHaveLength(5_000);
   xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('long.txt');
 });
 
 /** Asks the page to save its work, and shows a new one that has only what the workspace saved. */
@@ -417,18 +435,18 @@ test('after a lock the open song waits where it was, and one that was closed sta
   workspace.state.listsAfterMs = 0;
   await keyboardIn(main());
   await openFound('song');
-  const playing = () => read('document.querySelector("audio")?.paused === false');
+  const playing = () => readFile('document.querySelector("audio")?.paused === false');
   await expect.poll(playing).toBe(true);
-  await run('document.querySelector("audio").currentTime = 100');
+  await filePage()?.run('document.querySelector("audio").currentTime = 100');
   await expect.poll(desk).toContain('"at":100');
 
   await lock();
   // It played on until the lock came.
-  const waitsAt = () => read('Math.max(0, document.querySelector("audio")?.currentTime)');
+  const waitsAt = () => readFile('Math.max(0, document.querySelector("audio")?.currentTime)');
   await expect.poll(waitsAt).toBeGreaterThanOrEqual(100);
   expect(await playing()).toBe(false);
   // The keyboard is there too.
-  await keyboardIn(main());
+  await keyboardIn({ page: filePage() ?? main().page, focus: main().focus });
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('song.wav');
   await expect.poll(desk).toContain('isClosed');
@@ -437,7 +455,7 @@ test('after a lock the open song waits where it was, and one that was closed sta
 });
 
 test('a recording that was opened while it still grew is played to its end', async () => {
-  const length = () => read('document.querySelector("audio")?.duration');
+  const length = () => readFile('document.querySelector("audio")?.duration');
   for (const seconds of [3, 9]) {
     workspace.keep(MANY + 3, 'growing.wav', song(seconds));
     await openFound('growing');
@@ -497,5 +515,13 @@ test('files are taken where the hand let them go as it came to another row', asy
     xdotool('mousemove', 10, 10, 'mousedown', 1, ...way, 'mouseup', 1);
     return [...workspace.files.values()].some(kept => String(Buffer.from(kept)) === 'dropped');
   };
+  await expect.poll(drop, { interval: 500 }).toBe(true);
+
+  // Also above an open file, whose own page could not keep them.
+  workspace.files.clear();
+  workspace.keep(0, 'File 0.txt', 'words');
+  await run('document.querySelector(".kept-files").parentElement.scrollTop = 0');
+  await press('[data-at="0"] .buttons button');
+  await expect.poll(() => readFile('document.title')).toBe('File 0.txt');
   await expect.poll(drop, { interval: 500 }).toBe(true);
 });

@@ -28,7 +28,7 @@ export async function linkedPdf(...addresses: readonly string[]): Promise<Uint8A
 
 /** Where the link stands on the screen, once the room of the window shows the file. */
 export async function placeOfLink({ page, bounds }: Window, at: number) {
-  const frame = 'document.querySelector(".file-viewer iframe")';
+  const frame = 'document.querySelector(".file-viewer .view-box")';
   await expect.poll(() => page.value(`${frame} !== null`)).toBe(true);
   const place = `(({ left, top, width }) => [left + width / 2, top])(${frame}.getBoundingClientRect())`;
   const [left, top] = (await page.value(place)) as [number, number];

@@ -48,7 +48,10 @@ export async function askingWordOf(page: Page): Promise<string> {
 }
 
 /** On a busy computer the window manager may give a new window no focus: a person would click it. */
-export function keyboardIn(window: Window, where = 'document.hasFocus()'): Promise<unknown> {
+export function keyboardIn(
+  window: Pick<Window, 'page' | 'focus'>,
+  where = 'document.hasFocus()',
+): Promise<unknown> {
   const isThere = async () => (await window.page.value(where)) || window.focus();
   return expect.poll(isThere, { interval: 500 }).toBe(true);
 }

@@ -8,7 +8,7 @@ import { setupPresentationHandlers } from '../../src/main/page-windows/presentat
 import { registerWindowControlsIpc } from '../../src/main/page-windows/window-controls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
-import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { FILE_PAGE_PARTITION, LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { linkedPdf, placeOfLink } from './linked-pdf.ts';
 import { keyboardIn } from './page-acts.ts';
 import { idOf } from './played-workspace.ts';
@@ -33,6 +33,9 @@ const { workspace, site, main, desktop, views, press, write, browse, xdotool } =
     ground => setupPresentationHandlers(ground, guarded),
     registerWindowControlsIpc,
   ]);
+/** The page that shows the open file. The one before it may still be there for a moment. */
+const filePage = () =>
+  desktop.pages.all().findLast(({ session }) => session.partition === FILE_PAGE_PARTITION);
 site.serve('/typed', '<title>typed</title><input>');
 
 /**
@@ -191,13 +194,15 @@ test('what the search finds is shown in the window in which its room stands', as
   await expect.poll(() => main().page.value('document.activeElement.type')).toBe('search');
   xdotool('type', 'lease');
   xdotool('key', 'Return');
-  const text = () => panel()?.page.value('document.querySelector("pre")?.textContent');
+  const text = async () => filePage()?.value('document.querySelector("pre")?.textContent');
   await expect.poll(text).toBe('two years');
   // There it finds what that room holds.
   workspace.keep(9, 'will.txt', 'to all');
   const own = panel() as Window;
-  await keyboardIn(own);
-  xdotool('key', 'Escape', 'ctrl+f');
+  await keyboardIn({ page: filePage() ?? own.page, focus: own.focus });
+  xdotool('key', 'Escape');
+  await expect.poll(() => own.page.value('document.querySelector("li") !== null')).toBe(true);
+  xdotool('key', 'ctrl+f');
   await expect.poll(() => own.page.value('document.activeElement.type')).toBe('search');
   xdotool('type', 'l');
   await expect
@@ -277,6 +282,8 @@ test('a link in a PDF leads the person from a window of its own to a tab of the 
   const links = ['chapter2.pdf', ...pages, site.url('/linked')];
   workspace.keep(10, 'manual.pdf', await linkedPdf(...links));
   await press('nav [title=Files]');
+  // The file that was open there last takes the keyboard, which would close the menu.
+  await expect.poll(async () => filePage()?.value('document.hasFocus()')).toBe(true);
   await press('.files .elsewhere button');
   await press('.files .elsewhere .entries button');
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);

@@ -46,6 +46,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     const file = (await readPageFiles(SHIPPED_LAYOUT.pagesAppDirectory)).get(pathname);
     if (file) return [200, file.body];
     if (pathname === '/desktop') return [200, pageHtml('desktop', language)];
+    if (pathname === '/file') return [200, pageHtml('file', language)];
     if (PANEL_PLACES.has(pathname)) return [200, pageHtml('panel', language)];
     if (state.isAway) return [503, ''];
     if (pathname === '/ws/session') return [200, JSON.stringify({ createdAt: changedAt })];

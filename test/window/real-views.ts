@@ -9,6 +9,7 @@ import { createManagedSessionSecurity } from '../../src/main/browser-views/manag
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
 import { TYPED_STORE } from '../../src/main/browser-views/typed-pages.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
+import { applyFileSessionRules } from '../../src/main/local/session/session-rules.ts';
 import { composeNavigation } from '../../src/main/local/start-up/compose-navigation.ts';
 import type { WorkspacePage } from '../../src/main/main-window/workspace-page.ts';
 import { createExternalAddressQuestion } from '../../src/main/outside-links/external-address-question.ts';
@@ -27,7 +28,11 @@ import {
 import type { ChannelEvent } from '../../src/platform/channels.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
-import { LOCAL_ORIGIN, LOCAL_PAGE_PARTITION } from '../../src/shared/contracts/local-constants.ts';
+import {
+  FILE_PAGE_PARTITION,
+  LOCAL_ORIGIN,
+  LOCAL_PAGE_PARTITION,
+} from '../../src/shared/contracts/local-constants.ts';
 import { managedBrowser } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { openGate } from '../support/page-desktop.ts';
@@ -157,6 +162,16 @@ export async function realViews({
         launchOfficeUriFireAndForget: () => false,
       },
       editorProtection,
+      filePages: {
+        openSession(isShown) {
+          const session = desktop.sessions.fromPartition(FILE_PAGE_PARTITION);
+          applyFileSessionRules(session, isShown);
+          session.setCertificateJudge(() => true);
+          return session;
+        },
+        signIn: async () => {},
+        followLinks: (page, host) => guardNavigation(host, workspacePage, page),
+      },
       keyStore: desktop.keyStore,
       beginsAtRest: () => isAtRest,
     });

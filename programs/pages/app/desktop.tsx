@@ -102,7 +102,7 @@ render(
     <TitleBar {...{ desk, tabs, elsewhere, recorder, size, tasks }} />
     <DeskWindows
       {...{ desk, tabs, tasks }}
-      content={rooms.content({ recorder, player })}
+      content={rooms.content({ desk, recorder, player })}
       acts={window =>
         // No other window may scan.
         kelvora && elsewhere && window.room !== 'scan' ? (

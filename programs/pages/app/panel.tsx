@@ -69,7 +69,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     if (desk.windows().length === 0) program.close();
   });
 
-  const content = rooms.content({ recorder: remoteRecorder(clock), player: remotePlayer() });
+  const content = rooms.content({ desk, recorder: remoteRecorder(clock), player: remotePlayer() });
   const presented = { ...content, notes: <PresentedNote notes={notes} /> };
   document.body.className = `alone ${kind}`;
   render(

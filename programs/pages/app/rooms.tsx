@@ -3,7 +3,7 @@ import { dropStrayPresses } from '../../../src/shared/second-press.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
 import { ConnectionsWindow } from './connections/connections-window.tsx';
 import { shownConnections } from './connections/shown-connections.ts';
-import type { Room } from './desk/desk.ts';
+import type { Desk, Room } from './desk/desk.ts';
 import { copiesToComputer } from './files/copies.ts';
 import { refuseDroppedFiles } from './files/dropped-files.ts';
 import { FilesWindow } from './files/files-window.tsx';
@@ -36,6 +36,7 @@ export type RoomContent = Readonly<Record<Exclude<Room, 'browser'>, VNode | unde
 
 /** What the workspace's page has once for all its windows. */
 interface RoomPorts {
+  readonly desk: Desk;
   readonly recorder: Recorder;
   readonly player: Player | undefined;
 }
@@ -108,9 +109,9 @@ export function openRooms() {
   return Object.freeze({
     ...{ notes, findNotes, files, kept, copies, tasks, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
-    content: ({ recorder, player }: RoomPorts): RoomContent => ({
+    content: ({ desk, recorder, player }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,
-      files: <FilesWindow files={kept} copies={copies} />,
+      files: <FilesWindow files={kept} {...{ copies, desk }} />,
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,
       radio: stations && player && (

@@ -23,6 +23,7 @@ import { viewContents } from './contents/view-contents.ts';
 import { viewLoads } from './contents/view-loads.ts';
 import { closedEditors as rememberClosedEditors } from './editors/closed-editors.ts';
 import { createWordEditors, type WordEditorPorts } from './editors/word-editors.ts';
+import { type FilePages, fileViews } from './files/file-views.ts';
 import { netWhileLocked } from './net-while-locked.ts';
 import { viewParking } from './parking.ts';
 import { createTypedPages } from './typed-pages.ts';
@@ -40,6 +41,7 @@ const isDownloadId = text(120);
 
 interface ManagedViewPorts extends PartitionRules, Pick<WordEditorPorts, 'editorProtection'> {
   readonly officeLauncher: OfficeLauncher;
+  readonly filePages: FilePages;
   readonly keyStore: KeyStore;
   /** What comes back with the workspace's page waits for the person; never when absent. */
   readonly beginsAtRest?: (() => boolean) | undefined;
@@ -71,9 +73,10 @@ export function createManagedViews(ground: PageModuleGround, ports: ManagedViewP
   });
   const shared = { registry, placement, parking, loads, editors, closedEditors, wishes, typed };
   const create = viewMaker({ ...ports, ...shared, desktop, contents });
+  const files = fileViews({ ...ports.filePages, desktop, registry, placement, print, platform });
   const answers: Answers<ViewRequest> = {
     beginsAtRest: () => ({ success: true, atRest: ports.beginsAtRest?.() ?? false }),
-    ...lifeAnswers({ ...shared, create, gate: ground.gate }),
+    ...lifeAnswers({ ...shared, create, files, gate: ground.gate }),
     ...placeAnswers(shared),
     ...pageAnswers({ ...shared, find, print }),
   };
@@ -100,6 +103,7 @@ export function createManagedViews(ground: PageModuleGround, ports: ManagedViewP
     );
   });
 
+  const endConnections = netWhileLocked({ ground, registry });
   const module: PageModule = {
     name: 'views',
     hideViews: hidden => placement.setManagedBrowserViewsOccluded(hidden, 'card'),
@@ -109,7 +113,10 @@ export function createManagedViews(ground: PageModuleGround, ports: ManagedViewP
     },
     losesTyped: () => wishes.areWaiting(typed.of),
     closeViews: () => registry.destroyRecordsWhere(() => true),
-    lock: netWhileLocked({ ground, registry }),
+    lock() {
+      endConnections();
+      files.signOut();
+    },
     dispose: stopKeeping,
   };
   return Object.freeze({

@@ -1,7 +1,7 @@
 import type { KeyStore } from '../../platform/key-store.ts';
 import { safely } from '../../shared/guarded.ts';
 import type { SettingsStores, StoreOptions } from '../page-gate/settings-stores.ts';
-import type { ViewRecord } from './view-record.ts';
+import { isWebsite, type ViewRecord } from './view-record.ts';
 
 /** A sealed text for each view that has one, by its id. */
 export const TYPED_STORE: StoreOptions = Object.freeze({ name: 'typed-pages' });
@@ -39,7 +39,7 @@ export function createTypedPages(stores: Pick<SettingsStores, 'open'>, keyStore:
   return Object.freeze({
     of,
     keep: (records: readonly ViewRecord[]) =>
-      Promise.allSettled(records.filter(({ editor }) => editor === null).map(keepOne)),
+      Promise.allSettled(records.filter(isWebsite).map(keepOne)),
     /** Whether all that was typed there is there again in a view that takes its place. */
     async comesBack(record: ViewRecord) {
       const { page } = record.view;

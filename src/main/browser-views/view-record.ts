@@ -18,9 +18,14 @@ export interface ViewRecord {
   lastCssBounds: CssBounds | null;
   /** A new one whenever it comes to another window. */
   generation: number;
+  /** The id of the user's file that it shows; null for a website. */
+  readonly file: string | null;
   /** An open document, which is never thrown away by force. */
   readonly editor: WordEditor | null;
 }
+
+/** A page in which the user may have typed something that a lock would lose. */
+export const isWebsite = ({ editor, file }: ViewRecord) => editor === null && file === null;
 
 /** In pixels of the host's page, at its own zoom. */
 export type CssBounds = Bounds;

@@ -27,7 +27,7 @@ export function createViewRegistry({ clock }: { readonly clock: Clock }) {
   function destroyManagedBrowserView(record: ViewRecord): boolean {
     if (isWordEditor(record)) return false;
     releaseManagedRecord(record);
-    record.view.destroy({ keptAs: record.id });
+    record.view.destroy(record.file === null ? { keptAs: record.id } : {});
     return true;
   }
 

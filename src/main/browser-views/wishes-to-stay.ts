@@ -1,4 +1,5 @@
 import { type Clock, within } from '../../shared/timers.ts';
+import { isWebsite } from './view-record.ts';
 import type { ViewRegistry } from './view-registry.ts';
 
 /** A page answers within a few milliseconds. One that hangs holds up no lock. */
@@ -14,7 +15,7 @@ export function wishesToStay({ records, find }: ViewRegistry, clock: Clock) {
   const waiting = new Set<string>();
   return Object.freeze({
     async hear() {
-      const pages = records().filter(({ editor }) => editor === null);
+      const pages = records().filter(isWebsite);
       const heard = pages.map(async ({ id, view: { page } }) => {
         page.noteFields();
         const leaves = await within(page.askToLeave({ unattended: true }), HEAR_WISH_MS, { clock });

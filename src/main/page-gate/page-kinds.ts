@@ -1,5 +1,6 @@
 import type { PageRule } from '../../platform/pages.ts';
 import {
+  FILE_PAGE_PARTITION,
   LOCAL_ORIGIN,
   LOCAL_PAGE_PARTITION,
   SHELL_WINDOW_PARTITION,
@@ -30,6 +31,11 @@ export const PAGE_KINDS = {
    * file would load the page anew, and break off what goes on there.
    */
   workspace: { session: LOCAL_PAGE_PARTITION, shows: url => url === SIGNED_OUT_PAGE },
+  /**
+   * Shows one of the user's files; see `file-views.ts`. Links in the file open as they do from the workspace's
+   * own page.
+   */
+  file: { session: FILE_PAGE_PARTITION, shows: nowhere },
   /** A page from outside, in the Browser; see `address-rules.ts`. */
   outside: { session: null, shows: url => loadableUrl(url) !== null },
   /**

@@ -9,6 +9,11 @@ export const NO_PAGE_POLICY = "default-src 'none'; sandbox";
 /** The sessions of the workspace's own pages and of the shell's cards; both are in memory only. */
 export const LOCAL_PAGE_PARTITION = 'kelvora-local';
 export const SHELL_WINDOW_PARTITION = 'kelvora-local-shell';
+/**
+ * The session of the pages that each show one of the user's files. It is in memory only, and separate so that no
+ * such page ever shares a process with the workspace's own page.
+ */
+export const FILE_PAGE_PARTITION = 'kelvora-local-files';
 
 /** Carries the per-run secret from the page session to the front. */
 export const LOCAL_SECRET_HEADER = 'x-kelvora-local-secret';

@@ -1,4 +1,5 @@
 import type { BrowserAct } from '../browser-keys.ts';
+import type { KeyPress } from '../key-press.ts';
 
 /**
  * What a page hears of the pages from outside that it shows inside itself. Those of an older
@@ -33,6 +34,8 @@ export type ViewEvent =
   | { readonly type: 'focused' }
   /** Pressed inside the view, whose own page has no use for the key. */
   | { readonly type: 'key'; readonly act: BrowserAct }
+  /** Pressed in a page that shows a file, which had no use for the key. */
+  | { readonly type: 'press'; readonly press: KeyPress }
   /** The person is asked whether the document may close, and should see it. */
   | { readonly type: 'editor-asked' }
   /** They want it to; Word has to let it go. */

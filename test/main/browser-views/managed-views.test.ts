@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
 import { TYPED_STORE } from '../../../src/main/browser-views/typed-pages.ts';
+import {
+  FILE_PAGE_PARTITION,
+  LOCAL_ORIGIN,
+} from '../../../src/shared/contracts/local-constants.ts';
 import { fieldsOf } from '../../../src/shared/strict-read.ts';
 import { managedViews } from '../../support/managed-views.ts';
 import { allSettled } from '../../support/manual-clock.ts';
@@ -232,6 +236,30 @@ test('a name is used anew only in its own window, and there are never more than 
   expect(await main.ask('create', { id: '33' })).toEqual(refused('Too many managed browser views'));
   expect(await main.ask('create', { id: '32' })).toEqual(done);
   expect(last.isDestroyed()).toBe(true);
+});
+
+test('a file is shown next to 32 websites, by a page that can load no other file', async () => {
+  const { main, newest, host } = await managedViews();
+  for (let place = 0; place < 32; place += 1) await main.ask('create', { id: `view-${place}` });
+  const id = '00000000-0000-4000-8000-000000000001';
+  const file = { id, name: 'a & b.txt', size: 5, background: '#ffffff' };
+  for (const wrong of [null, { ...file, id: '../notes' }, { ...file, background: 'red' }]) {
+    expect(await main.ask('create', { id: 'file', file: wrong })).toEqual(
+      refused('Invalid file view'),
+    );
+  }
+  expect(await main.ask('create', { id: 'file', file, visible: true, bounds: PLACE })).toEqual(
+    done,
+  );
+  const page = newest();
+  await expect.poll(page.url).toBe(`${LOCAL_ORIGIN}/file?id=${id}&name=a+%26+b.txt&size=5`);
+  expect(page.session.partition).toBe(FILE_PAGE_PARTITION);
+
+  const press = { key: 'PageDown', code: 'PageDown', control: false, alt: false, shift: false };
+  host.fire('page.unused-key', { page: page.id, ...press, meta: false, composing: false });
+  host.fire('page.gone', { page: page.id, reason: 'killed', code: 9 });
+  const told = main.events('file').map(({ type }) => type);
+  expect(told).toEqual(expect.arrayContaining(['press', 'crashed']));
 });
 
 test('a view goes on with what was typed in it once the page around it was loaded anew', async () => {

@@ -1,7 +1,8 @@
 import type { TargetedDragEvent } from 'preact';
 import { useState } from 'preact/hooks';
 
-const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') === true;
+export const hasFiles = ({ dataTransfer }: DragEvent) =>
+  dataTransfer?.types.includes('Files') === true;
 
 /** Nobody takes them elsewhere: the engine would open them as pages. */
 export function refuseDroppedFiles(): void {

@@ -29,9 +29,10 @@ export function showFilesList(desk: Pick<Desk, 'open'>): void {
 interface FilesWindowProps {
   readonly files: KeptFiles;
   readonly copies: Copies | undefined;
+  readonly desk: Desk;
 }
 
-export function FilesWindow({ files, copies }: FilesWindowProps) {
+export function FilesWindow({ files, copies, desk }: FilesWindowProps) {
   useChanges(files.onChange);
   useChanges(files.tasks.onChange);
   useChanges(copies?.onChange ?? unchanged);
@@ -89,8 +90,9 @@ export function FilesWindow({ files, copies }: FilesWindowProps) {
         <FileViewer
           // One that waits after a lock begins anew when the person looks for it.
           key={`${file.id} ${shown?.from}`}
-          {...{ file, files }}
+          {...{ file, files, desk }}
           from={shown?.from}
+          takesFiles={dropped.isAbove}
           saveCopy={() => void saveCopy(file, files, copies)}
           back={to(kept[at - 1])}
           next={to(kept[at + 1])}

@@ -1,4 +1,4 @@
-import type { TargetedMouseEvent } from 'preact';
+import type { TargetedEvent, TargetedMouseEvent } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 
 /** The letters of a whole page on a photograph are as large as in print then. */
@@ -10,6 +10,7 @@ interface ShownPictureProps {
   readonly src: string;
   readonly name: string;
   readonly onError: () => void;
+  readonly onLoad: (event: TargetedEvent<HTMLImageElement>) => void;
 }
 
 interface Point {
@@ -24,7 +25,7 @@ interface Enlarged {
 }
 
 /** It fits its room until a click, or Enter, enlarges it; then it can be moved about there. */
-export function ShownPicture({ src, name, onError }: ShownPictureProps) {
+export function ShownPicture({ src, name, ...listeners }: ShownPictureProps) {
   const room = useRef<HTMLDivElement>(null);
   const picture = useRef<HTMLImageElement>(null);
   /** Where the hand took the picture, and where this stood then. */
@@ -70,7 +71,7 @@ export function ShownPicture({ src, name, onError }: ShownPictureProps) {
       >
         <img
           ref={picture}
-          {...{ src, onError }}
+          {...{ src, ...listeners }}
           alt={name}
           draggable={false}
           style={{ width: enlarged && `${enlarged.width}px` }}

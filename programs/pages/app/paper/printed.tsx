@@ -28,14 +28,11 @@ export function print(onSheets: OnSheets): void {
   kelvora?.printDocument().catch(() => tell(texts.notDone));
 }
 
+/** Replaces what the page shows on the screen as soon as somebody prints it. */
+export const putOnSheets: (content: OnSheets) => void = printed.become;
+
 export function printText(text: string): void {
   if (text.trim() !== '') print({ text });
-}
-
-/** The program prints the file in a frame that has the keyboard in place of the page around it. */
-export function printFrame(frame: HTMLIFrameElement): void {
-  frame.focus();
-  print(NOTHING);
 }
 
 /** Seen on paper alone, in place of all that follows it on the page. */

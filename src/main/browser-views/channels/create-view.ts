@@ -72,7 +72,8 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
       return refuse(VIEW_ELSEWHERE);
     }
     if (known !== null && isWordEditor(known)) return takeAgain(known, options);
-    if (known === null && registry.records().length >= MAX_MANAGED_BROWSER_VIEWS) {
+    const websites = registry.records().filter(({ file }) => file === null);
+    if (known === null && websites.length >= MAX_MANAGED_BROWSER_VIEWS) {
       return rejectCreate(TOO_MANY_VIEWS);
     }
     const partition = normalizePartition(options.partition);
@@ -134,6 +135,7 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
   ) {
     const record: ViewRecord = {
       ...made,
+      file: null,
       visible: false,
       zIndex: 0,
       lastCssBounds: null,

@@ -2,6 +2,7 @@ import { fieldsOf } from '../../../shared/strict-read.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';
 import type { ClosedEditors } from '../editors/closed-editors.ts';
 import type { WordEditors } from '../editors/word-editors.ts';
+import type { FileViews } from '../files/file-views.ts';
 import type { Parking } from '../parking.ts';
 import type { TypedPages } from '../typed-pages.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
@@ -20,6 +21,7 @@ import type { ViewMaker } from './create-view.ts';
 
 interface LifeAnswerPorts {
   readonly create: ViewMaker;
+  readonly files: FileViews;
   readonly registry: ViewRegistry;
   readonly parking: Parking;
   readonly editors: Pick<WordEditors, 'requestWordEditorClose'>;
@@ -32,6 +34,7 @@ interface LifeAnswerPorts {
 /** How views come, go, and pass from one window to another. */
 export function lifeAnswers({
   create,
+  files,
   registry,
   parking,
   editors,
@@ -54,7 +57,10 @@ export function lifeAnswers({
     return { success: true, leaves: losesNothing };
   });
   return {
-    create: (host, options) => create(host, fieldsOf(options)),
+    create(host, asked) {
+      const options = fieldsOf(asked);
+      return options.file === undefined ? create(host, options) : files.create(host, options);
+    },
     destroy(host, id) {
       if (!isSafeId(id)) return destroy(host, id);
       const record = registry.find(id);

@@ -13,6 +13,7 @@ export const LOCAL_SESSION_COOKIE = 'auth_token';
 /** The pages' own companion to it, which the main side only removes. */
 export const LOCAL_CSRF_COOKIE = 'csrf_token';
 const LOCAL_COOKIE_URL = `${LOCAL_ORIGIN}/`;
+const COPIED: readonly string[] = [LOCAL_SESSION_COOKIE, 'app_language'];
 
 class LocalCookieError extends codedError('LocalCookieError', {
   LOCAL_COOKIE_REFUSED: 'LOCAL_COOKIE_REFUSED',
@@ -58,6 +59,24 @@ export async function placeLocalSession(
   } catch {
     throw new LocalCookieError('LOCAL_COOKIE_FAILED');
   }
+}
+
+/**
+ * Signs the session of the pages that show files in to the workspace, in the language of the workspace's own page.
+ * Their own session keeps the cookies away from the processes that show files.
+ */
+export async function copyLocalSession(from: Cookies, to: Cookies): Promise<void> {
+  const own = (await from.all()).filter(
+    ({ name, domain }) => COPIED.includes(name) && isPrivateHost(domain),
+  );
+  await Promise.all(
+    own.map(({ name, value }) =>
+      to.set({
+        ...{ url: LOCAL_COOKIE_URL, name, value, path: '/' },
+        ...{ secure: true, httpOnly: true, sameSite: 'strict' },
+      }),
+    ),
+  );
 }
 
 export async function removeLocalSession(cookies: Cookies): Promise<void> {

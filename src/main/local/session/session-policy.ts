@@ -26,6 +26,8 @@ interface LocalSessionPolicy {
 }
 
 let holder: Session | null = null;
+/** Gives a session what it needs to talk to the front; null until a session has the policy. */
+let admitToFront: ((session: Session) => void) | null = null;
 
 /**
  * Makes this session, and no other in the process, able to talk to the local front: it trusts the
@@ -45,11 +47,23 @@ export function applyLocalSessionPolicy(
   requireRequestSecret(requestSecret);
   const judge = createLocalCertificateVerifier(pin, otherHosts);
   const secretValue = secretHeaderValue(requestSecret);
-  session.setCertificateJudge(judge);
-  session.setHeaderRule(LOCAL_REQUEST_URL_PATTERNS, request =>
-    localRequestHeaders(request, secretValue),
-  );
+  admitToFront = admitted => {
+    admitted.setCertificateJudge(judge);
+    admitted.setHeaderRule(LOCAL_REQUEST_URL_PATTERNS, request =>
+      localRequestHeaders(request, secretValue),
+    );
+  };
+  admitToFront(session);
   holder = session;
+}
+
+/**
+ * Lets the pages that show the user's files load them from the front. The request filter of their session must
+ * refuse everything else that the front would serve.
+ */
+export function admitFilePagesToFront(session: Session): void {
+  if (admitToFront === null) throw new Error('The workspace has no session yet.');
+  admitToFront(session);
 }
 
 function createLocalCertificateVerifier(

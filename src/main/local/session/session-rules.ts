@@ -38,6 +38,30 @@ export function applyLocalPageSessionRules(session: Session, rules: PageSessionR
   else configureSpellCheck(session);
 }
 
+/**
+ * For the pages that show the user's files: they load their own small page, and only the files for which `isShown`
+ * returns true. They are granted nothing.
+ */
+export function applyFileSessionRules(
+  session: Session,
+  isShown: (fileId: string) => boolean,
+): void {
+  session.setRequestFilter(({ url, method }) => {
+    if (!localPageRequestAllowed(url, { development: false })) return false;
+    const { protocol, origin, pathname } = new URL(url);
+    if (protocol !== 'https:') return !['wss:', 'vimra-radio:'].includes(protocol);
+    if (origin !== LOCAL_ORIGIN || method !== 'GET') return false;
+    const [, fileId] = KEPT_FILE.exec(pathname) ?? [];
+    return fileId === undefined ? FILE_PAGE_PARTS.has(pathname) : isShown(fileId);
+  });
+  refuseEveryPermission(session);
+  session.setSpellingLanguages([]);
+}
+
+/** What the page around a file is made of. */
+const FILE_PAGE_PARTS: ReadonlySet<string> = new Set(['/file', '/file.js', '/desktop.css']);
+const KEPT_FILE = /^\/ws\/kept\/([^/]+)(?:\/|$)/;
+
 export function localPageRequestAllowed(
   url: string,
   { development, offlinePage }: Pick<PageSessionRules, 'development' | 'offlinePage'>,

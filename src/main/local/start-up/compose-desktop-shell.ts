@@ -104,6 +104,7 @@ export function composeDesktopShell(
   const makeViews = composeBrowserViews(ground, {
     editorProtection,
     officeLauncher,
+    followLinks: (page, host) => guardNavigation(host, mainWindow, page),
     systemConsent: createSystemConsent({ desktop: pageDesktop, access: mediaAccess }),
   });
   const guarded = guardedWindows(sessionEnd);

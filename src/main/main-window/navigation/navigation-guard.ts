@@ -39,13 +39,17 @@ export function createNavigationGuard({
   openMailOrPhone,
 }: NavigationGuardPorts) {
   const syncMicrosoftCookies = microsoftCookieSync(sessions);
-  return (window: Window, { getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>): void => {
-    const { page } = window;
+  /** `page`: the window's own, or a view above it. */
+  return (
+    window: Window,
+    { getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>,
+    page: Page = window.page,
+  ): void => {
     const isBlocked = editorProtection.blockManagedEditorHostReload;
 
     function openElsewhere(url: string) {
       if (isOfficeProtocolUri(url)) officeLauncher.launchOfficeUriFireAndForget(url);
-      else if (externalAddressKind(url) !== null) openMailOrPhone(page, url);
+      else if (externalAddressKind(url) !== null) openMailOrPhone(window.page, url);
       else if (parseWebUrl(url) !== null) showInWorkspace(contentFor(url));
     }
 

@@ -6,12 +6,23 @@ let password = '';
 
 addEventListener('message', event => {
   const { data, ports } = event;
+  if (data === 'ping') answerPing(ports[0]);
   if (data !== 'used' && data?.word !== WORD) return;
   // The engine's own listener would fall over it.
   event.stopImmediatePropagation();
   if (data === 'used') setTimeout(tellOfForm, LOOK_MS);
   else ports[0].postMessage({ password });
 });
+
+/**
+ * Answers the page that contains the file, as long as the file's pages respond too. They are in a process of their own,
+ * and the engine does not report that it hangs or has crashed.
+ */
+async function answerPing(port) {
+  // Any question that the pages answer would do.
+  await window.viewer?.pluginController_?.getSelectedText();
+  port.postMessage('pong');
+}
 
 customElements.whenDefined('pdf-viewer').then(() => {
   const hear = ({ detail }) => {

@@ -125,7 +125,11 @@ def take_input(part):
 def tell_unused(page, event):
     press = press_of(event)
     if press is not None:
-        tell("page.unused-key", page=page.number, composing=False, **press)
+        send_unused(page, press)
+
+
+def send_unused(page, press):
+    tell("page.unused-key", page=page.number, composing=False, **press)
 
 
 def press_of(event):

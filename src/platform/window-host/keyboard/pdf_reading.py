@@ -5,7 +5,7 @@ keyboard, which they get by a click, or by a Tab for each of the viewer's tools.
 
 import json
 
-from keyboard.keys import number_of, press_key, press_of
+from keyboard.keys import number_of, press_key, press_of, send_unused
 from pages.scripts import APART
 from qt import QtCore
 
@@ -42,6 +42,7 @@ GO_TO_END = f"""{{
   }}
   isPdf;
 }}"""
+IS_PDF_IN_FRAME = "document.activeElement?.contentDocument?.contentType === 'application/pdf'"
 HAS_LEFT_END = f"{FILE}.activeElement?.localName === 'embed'"
 TELL_AROUND = """{
   const frame = document.activeElement;
@@ -61,7 +62,10 @@ class PdfReading(QtCore.QObject):
     def eventFilter(self, _part, event):
         """The viewer keeps Escape for itself, by which the person leaves the file."""
         if event.type() == QtCore.QEvent.Type.KeyPress and event.key() == Key.Key_Escape:
-            self.tell_around(event)
+            if self.page.is_from_outside:
+                self.report_escape(event)
+            else:
+                self.tell_around(event)
         return False
 
     def take_unused(self, event):
@@ -92,3 +96,13 @@ class PdfReading(QtCore.QObject):
         press = press_of(event)
         if not self.page.is_from_outside and press is not None:
             self.page.runJavaScript(TELL_AROUND.replace("%PRESS%", json.dumps(press)), APART)
+
+    def report_escape(self, event):
+        """Reports Escape for a PDF file in a frame, because the viewer there keeps the key for itself."""
+        press = press_of(event)
+
+        def report(is_pdf):
+            if is_pdf:
+                send_unused(self.page, press)
+
+        self.page.runJavaScript(IS_PDF_IN_FRAME, APART, report)

@@ -128,6 +128,18 @@ export interface ManagedBrowserOptions {
   readonly visible?: boolean;
   readonly zoomFactor?: number;
   readonly editorKind?: 'word';
+  /** Shows one of the user's files instead of a website. */
+  readonly file?: FileToShow;
+}
+
+interface FileToShow {
+  readonly id: string;
+  readonly name: string;
+  readonly size: number;
+  /** In seconds: a film or a song waits there. Without it, it plays by itself. */
+  readonly from?: number | undefined;
+  /** The colour until the page is drawn, as `#RRGGBB`. */
+  readonly background: string;
 }
 
 /** In CSS pixels of the page; views of a higher `zIndex` lie above. */

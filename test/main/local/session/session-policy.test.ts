@@ -61,6 +61,17 @@ test.each<[string, string | undefined, boolean]>([
   });
 });
 
+test('lets the pages that show files reach the front too, once the workspace has the policy', () => {
+  const files = memorySession();
+  expect(() => policy.admitFilePagesToFront(files.session)).toThrow('no session yet');
+  const own = memorySession();
+  policy.applyLocalSessionPolicy(own.session, { pin, requestSecret }, context);
+  policy.admitFilePagesToFront(files.session);
+  const request = { url: `${LOCAL_ORIGIN}/file`, method: 'GET', type: 'main-frame' } as const;
+  expect(files.installed.headerRule?.(request)).toEqual(own.installed.headerRule?.(request));
+  expect(files.installed.judge).toBe(own.installed.judge);
+});
+
 test('holds for one dedicated session', () => {
   const own = memorySession().session;
   const apply = (session: typeof own | null, secret: Uint8Array = requestSecret, ownPin = pin) =>

@@ -1,6 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
 import {
+  applyFileSessionRules,
   applyLocalPageSessionRules,
   applyShellWindowSessionRules,
   localPageRequestAllowed,
@@ -53,6 +54,29 @@ test.each([
   ['', false],
 ])('the page session loads %s: %s', (url, allowed) => {
   expect(localPageRequestAllowed(url, { development: false })).toBe(allowed);
+});
+
+test.each([
+  ['GET', `${LOCAL_ORIGIN}/file?id=shown`, true],
+  ['GET', `${LOCAL_ORIGIN}/file.js`, true],
+  ['GET', `${LOCAL_ORIGIN}/desktop.css`, true],
+  ['GET', `${LOCAL_ORIGIN}/ws/kept/shown/photo.jpg?12`, true],
+  ['GET', `${LOCAL_ORIGIN}/ws/kept/shown`, true],
+  ['GET', `${LOCAL_ORIGIN}/ws/kept/other/photo.jpg`, false],
+  ['PUT', `${LOCAL_ORIGIN}/ws/kept/shown`, false],
+  ['GET', `${LOCAL_ORIGIN}/ws/kept/`, false],
+  ['GET', `${LOCAL_ORIGIN}/ws/files/shown`, false],
+  ['GET', `${LOCAL_ORIGIN}/ws/notes`, false],
+  ['GET', `${LOCAL_ORIGIN}/desktop`, false],
+  ['GET', `wss://${LOCAL_HOST}/ws/kept/shown`, false],
+  ['GET', 'https://example.org/', false],
+  ['GET', 'data:text/plain,x', true],
+  ['GET', 'chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/index.html', true],
+  ['GET', 'vimra-radio://stream/1', false],
+])('a page that shows a file may send %s %s: %s', (method, url, allowed) => {
+  const { session, installed } = memorySession();
+  applyFileSessionRules(session, id => id === 'shown');
+  expect(installed.filter?.({ url, method, type: 'other' })).toBe(allowed);
 });
 
 test('shows one file, whatever is asked of it, and nothing beside it', () => {

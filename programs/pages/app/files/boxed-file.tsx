@@ -1,0 +1,48 @@
+import { useEffect, useRef } from 'preact/hooks';
+import { together } from '../../../../src/shared/queues.ts';
+import { useViewBox } from '../browser/page/view-box.ts';
+import { giveKeyboardBack } from '../browser/page/view-keyboard.ts';
+import type { Desk } from '../desk/desk.ts';
+import type { FileView } from './file-view.ts';
+
+interface BoxedFileProps {
+  readonly desk: Desk;
+  readonly view: FileView;
+  /** Called when the user leaves the file with Shift and Tab. */
+  readonly focusTools: () => void;
+}
+
+/** The box over which the program lays the view with the file. The keyboard goes through it into the view. */
+export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
+  const box = useRef<HTMLDivElement>(null);
+  useViewBox(box, view, desk, true);
+  useEffect(() => {
+    const listen = ({ target }: FocusEvent) => {
+      if (target !== box.current) view.loseKeyboard();
+    };
+    addEventListener('focusin', listen);
+    return together([
+      () => removeEventListener('focusin', listen),
+      giveKeyboardBack(() => {
+        const { activeElement } = document;
+        const isFree = activeElement === document.body || activeElement === box.current;
+        if (isFree && box.current?.closest('.front')) view.focus();
+      }),
+    ]);
+  }, []);
+  return (
+    // biome-ignore-start lint/a11y/noNoninteractiveTabindex: so that the keyboard can reach the view
+    // biome-ignore-start lint/a11y/noStaticElementInteractions: the same
+    <div
+      ref={box}
+      class="view-box"
+      tabIndex={0}
+      // The box is the last stop of the page, so Shift and Tab lead from the view to it.
+      onFocus={() => (view.hasKeyboard() ? focusTools() : view.focus())}
+    >
+      <canvas class="last-picture" onPointerDown={({ button }) => button === 0 && view.press()} />
+    </div>
+    // biome-ignore-end lint/a11y/noNoninteractiveTabindex: the same
+    // biome-ignore-end lint/a11y/noStaticElementInteractions: the same
+  );
+}
