@@ -66,8 +66,8 @@ function layOutVisibleBlocks(scroller: Element, blocks: readonly Element[]): () 
       observer.unobserve(first);
       const isAtEnd = scroller.scrollTop + scroller.clientHeight >= scroller.scrollHeight - 1;
       first.classList.add('laid-out');
-      // The block may be higher than estimated. Whoever has pressed the End key wants to see its
-      // last line.
+      // The block may be higher than estimated. If the user has pressed the End key,
+      // its last line stays visible.
       if (isAtEnd && scroller.scrollTop > 0) scroller.scrollTop = scroller.scrollHeight;
       // Reported again in the next frame, if they are still visible then. The page responds in
       // between.

@@ -252,8 +252,8 @@ def write_file(path, data):
 
 def commit_file(file, is_complete):
     """
-    Gives a `QSaveFile` its name, where it replaces an older file. Returns False and keeps the older file if the new
-    one is incomplete, because Qt itself would save what fitted onto a full disk.
+    Gives a `QSaveFile` its name, where it replaces an older file. Returns False and keeps the older file if
+    the new one is incomplete, because Qt itself would save what fitted onto a full disk.
     """
     if not is_complete or not file.flush():
         file.cancelWriting()
@@ -397,7 +397,9 @@ class Sheets(QtCore.QObject):
 
 
 def finish_some():
-    """Prints on for up to a second while the app exits. Returns False if everything has been printed."""
+    """
+    Continues printing for up to a second while the app exits. Returns False if everything has been printed.
+    """
     if not under_way:
         return False
     last_longer()

@@ -11,7 +11,8 @@ from sessions.session import own_processes
 
 # Some files make such a process take 800 MB more each second.
 CHECK_MS = 250
-# A frame may get its process only when its server has answered. External pages are checked all the time.
+# The checks stop when there has been no external process for a minute. They don't stop earlier, because the
+# process of a page or frame starts only when its server has answered.
 MAX_IDLE_CHECKS = 240
 
 watches = []
