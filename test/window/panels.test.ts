@@ -214,24 +214,6 @@ test('what the search finds is shown in the window in which its room stands', as
   await expect.poll(panel).toBeUndefined();
 });
 
-test('a file that makes a window of its own hang is not opened again in the workspace', async () => {
-  workspace.keep(8, 'lease.txt', 'two years');
-  await press('nav [title=Files]');
-  await press('.files .elsewhere button');
-  await press('.files .elsewhere .entries button');
-  await expect.poll(() => panel()?.page.value('document.querySelector("li") !== null')).toBe(true);
-  const own = panel() as Window;
-  await press('.kept-files .buttons button', own.page);
-  await expect.poll(() => own.page.value('document.querySelector("pre") !== null')).toBe(true);
-  own.page.run('for (;;);').catch(() => {});
-  own.destroy();
-  await expect.poll(panel).toBeUndefined();
-  await press('nav [title=Files]');
-  const shown = () =>
-    main().page.value('document.querySelector(".file-viewer, .kept-files li")?.tagName');
-  await expect.poll(shown).toBe('LI');
-});
-
 test('a window whose page cannot be had goes again: it would have no button to close it', async () => {
   workspace.state.isAway = true;
   const wanted = JSON.stringify({ id: 'lost', route: '/lost', title: 'Lost' });
@@ -288,6 +270,8 @@ test('a link in a PDF leads the person from a window of its own to a tab of the 
   await press('.files .elsewhere .entries button');
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);
   const own = panel() as Window;
+  // It shows what was open there last.
+  await press('.file-viewer .tools button', own.page);
   await press('.kept-files li:last-child .buttons button', own.page);
   for (const at of links.keys()) xdotool('mousemove', ...(await placeOfLink(own, at)), 'click', 1);
   await expect.poll(() => desktop.pages.all().map(page => page.title())).toContain('/linked');

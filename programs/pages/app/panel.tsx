@@ -53,7 +53,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const { notes, findNotes, kept, tasks } = rooms;
   seeSharedTasks(tasks);
   if (stood) lastWritten.bringBack([stood]);
-  const reportOpenFile = tellStanding(idOf(stood ?? { room, tabs: null }), desk);
+  tellStanding(idOf(stood ?? { room, tabs: null }), desk);
   const only = kind !== 'presented' && (room === 'notes' || room === 'files') && room;
   if (only) followFindKeys(desk);
   followTitleBarKeys(desk);
@@ -76,10 +76,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     <>
       <PanelBar
         {...{ kind, room, tabs, program }}
-        foldBack={() => {
-          reportOpenFile();
-          void foldBack(program, tabs, rooms, mayClose);
-        }}
+        foldBack={() => void foldBack(program, tabs, rooms, mayClose)}
       />
       <DeskWindows
         {...{ desk, tabs, tasks }}
