@@ -205,6 +205,19 @@ test('a link in a PDF opens a tab or the mail program, and never leads the works
   await press('.file-viewer .tools button');
 });
 
+test("the PDF viewer's own button for saving asks the workspace for a copy", async () => {
+  workspace.keep(MANY + 1, 'saved.pdf', await linkedPdf('https://example.org/'));
+  await reachLast('saved.pdf');
+  await run('wanted = []; kelvora.onShortcut(name => wanted.push(name))');
+  xdotool('key', 'Return');
+  const address = () => readFile('document.querySelector("iframe")?.src');
+  await expect.poll(address).toContain('saved.pdf');
+  filePage()?.download(String(await address()));
+  await expect.poll(() => read('wanted')).toEqual(['save']);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('saved.pdf');
+});
+
 test('a PDF has the whole room, and fits it anew in a narrower window', async () => {
   const pdf = await PDFDocument.create();
   const sheet = pdf.addPage([600, 2000]);

@@ -37,6 +37,7 @@ export function openFileView(ports: FileViewPorts) {
   let box: ManagedBrowserBounds | null = null;
   let isCreated = false;
   let isClosed = false;
+  let isReady = false;
   let zoom = 1;
   let wantsKeyboard = false;
   let hasKeyboard = false;
@@ -54,6 +55,10 @@ export function openFileView(ports: FileViewPorts) {
     if (news === 'escape') ports.onPress({ key: 'Escape' });
     if (isClosed) return;
     if (news !== null && news !== 'escape') onNews(news);
+    if (event.type === 'ready') {
+      isReady = true;
+      giveKeyboard();
+    }
     // The page hangs, or was closed because it took too much memory.
     if (event.type === 'responsive-state' || event.type === 'crashed') onNews('notShown');
     if (event.type === 'focused') {
@@ -76,7 +81,8 @@ export function openFileView(ports: FileViewPorts) {
   }
 
   function giveKeyboard() {
-    if (!wantsKeyboard || box === null) return;
+    // Until the file is loaded, which may take for ever, the workspace's page hears Escape and other keys.
+    if (!wantsKeyboard || !isReady || box === null) return;
     wantsKeyboard = false;
     const { activeElement: focused } = document;
     const isBox = focused instanceof HTMLElement && focused.matches('.view-box');
@@ -107,7 +113,7 @@ export function openFileView(ports: FileViewPorts) {
       box = next;
       giveKeyboard();
     },
-    /** The keyboard goes to the file as soon as it is visible. */
+    /** The keyboard goes to the file as soon as that is loaded and visible. */
     focus() {
       wantsKeyboard = hasKeyboard = true;
       giveKeyboard();

@@ -80,6 +80,7 @@ export function fileViews(ports: FileViewPorts) {
     page.on('did-navigate-in-page', () =>
       tell(record, { type: 'navigated', ...whereabouts(page) }),
     );
+    page.on('did-finish-load', () => tell(record, { type: 'ready', ...whereabouts(page) }));
     page.on('unresponsive', () => tell(record, { type: 'responsive-state', responsive: false }));
     page.on('process-gone', (reason, exitCode) =>
       tell(record, { type: 'crashed', reason, exitCode }),
