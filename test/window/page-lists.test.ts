@@ -71,6 +71,22 @@ test.each([
   xdotool('key', 'Escape');
 });
 
+test('suggestions stay in their page even if their field does not have the keyboard focus', async () => {
+  const page = await pageWith('suggestions');
+  const { x, y } = main().bounds();
+  const below = watchPoint(x + LEFT + 100, y + 360);
+  await expect.poll(() => below.at(-1)).toBe(BAR);
+  await page.run('onclick = () => field.showPicker()');
+  const click = () => {
+    if (windowSizes().length === 1) pointTo(LEFT + 150, 340, 'click', 1);
+    return windowSizes().length;
+  };
+  await expect.poll(click, { interval: 1000 }).toBe(2);
+  await wait(systemClock, 500);
+  expect(below.at(-1)).toBe(BAR);
+  xdotool('key', 'Escape');
+});
+
 test('a tip of any height covers nothing above its page', async () => {
   const page = await pageWith('select');
   await page.run(`document.documentElement.title = 'word\\n'.repeat(150)`);

@@ -127,10 +127,15 @@ class PageLists(QtCore.QObject):
         opened.windowHandle().setMask(QtGui.QRegion() if room.contains(placed) else hole)
 
     def _beside_field(self, wanted, room):
-        """Suggestions leave free what is typed: they are shortened below it, or lie above."""
+        """
+        Returns the place for suggestions, which must not cover the text that the user types. They are shortened
+        below the field, or shown above it.
+        """
         placed = wanted & room
-        line = self.view.focusProxy().inputMethodQuery(QtCore.Qt.InputMethodQuery.ImCursorRectangle)
-        top = self.view.mapToGlobal(line.topLeft()).y()
+        caret = self.view.focusProxy().inputMethodQuery(QtCore.Qt.InputMethodQuery.ImCursorRectangle)
+        if caret is None:  # The page has opened the suggestions of a field without the keyboard focus.
+            return placed
+        top = self.view.mapToGlobal(caret.topLeft()).y()
         if placed.height() < min(wanted.height(), top - room.top()):
             wanted.moveBottom(top - 1)
             placed = wanted & room
