@@ -297,6 +297,21 @@ test('a letter that cannot be shown cannot be printed either', async () => {
   await expect.poll(reached).toBe('lease.docx');
 });
 
+test('an upright picture is printed once, on one sheet', async () => {
+  const poster = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="1100">
+    <text x="50" y="100" font-size="40">Poster</text><text x="50" y="1050">Printer</text></svg>`;
+  workspace.keep(MANY + 1, 'poster.svg', poster);
+  await openFound('poster');
+  const width = 'document.querySelector(".shown-picture img")?.naturalWidth';
+  await expect.poll(() => readFile(width)).toBe(600);
+  const input = await filePage()?.printToPdf();
+  const words = execFileSync('pdftotext', ['-', '-'], { input, encoding: 'utf8' });
+  // Each sheet ends with a form feed.
+  expect(words.match(/\w+|\f/g)).toEqual(['Poster', 'Printer', '\f']);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('poster.svg');
+});
+
 test('a picture is enlarged, moved about by the hand, and fits again', async () => {
   const sheet = '<svg xmlns="http://www.w3.org/2000/svg" width="2480" height="3508"/>';
   workspace.keep(MANY + 1, 'sheet.svg', sheet);

@@ -85,20 +85,6 @@ test.each([
   expect(leftOf(left)).toBeLessThan(leftOf(right));
 });
 
-test('an upright picture of the person takes one sheet', async () => {
-  const { page } = desktop.windows.create({ width: 500, height: 400 });
-  await page.load('data:text/html,<!doctype html>');
-  const look = readFileSync('programs/pages/app/paper/paper.css', 'utf8');
-  await page.run(`{
-    const canvas = document.createElement('canvas');
-    Object.assign(canvas, { width: 900, height: 1600 });
-    document.body.style.margin = 0;
-    document.body.innerHTML = \`<style>${look}</style>
-      <div class="printed"><img src="\${canvas.toDataURL()}"></div>\`;
-  }`);
-  expect(sheets(await page.printToPdf())).toHaveLength(1);
-});
-
 test('a large file comes whole', async () => {
   const page = await shown();
   // Noise, which nothing makes smaller.

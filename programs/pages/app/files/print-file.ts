@@ -3,19 +3,20 @@ import { putOnSheets } from '../paper/printed.tsx';
 /** A table that is wider than this on the screen does not fit a printed page. */
 const MAX_WIDTH = 1_000;
 
-/** Prepares the shown file for printing. The program itself prints a PDF file. */
+/**
+ * Prepares a text or a table for printing. The styles of this page are enough for a picture, and the program itself
+ * prints a PDF file.
+ */
 export function prepareForPrinting(): void {
-  const shown = document.querySelector('.file-page > :is(pre, .shown-picture)');
-  const picture = shown?.querySelector('img');
-  if (picture) putOnSheets({ picture: picture.src });
-  if (!(shown instanceof HTMLPreElement)) return;
-  const table = shown.querySelector('table');
-  if (table === null) {
-    putOnSheets({ text: shown.textContent });
+  const text = document.querySelector<HTMLElement>('.file-page > pre');
+  const table = text?.querySelector('table');
+  if (!text) return;
+  if (!table) {
+    putOnSheets({ text: text.textContent });
     return;
   }
   // The message below the table is printed too.
-  const rows = [...shown.querySelectorAll('tr, p')];
+  const rows = [...text.querySelectorAll('tr, p')];
   putOnSheets({
     rows: rows.map(row => [...row.childNodes].map(({ textContent }) => textContent ?? '')),
     isWide: table.offsetWidth > MAX_WIDTH,

@@ -59,6 +59,7 @@ export function ShownPicture({ src, name, ...listeners }: ShownPictureProps) {
       <button
         type="button"
         aria-pressed={enlarged !== null}
+        style={{ '--enlarged-width': enlarged && `${enlarged.width}px` }}
         onClick={click}
         onPointerDown={({ clientX: x, clientY: y }) => {
           const { scrollLeft: left = 0, scrollTop: top = 0 } = room.current ?? {};
@@ -69,13 +70,7 @@ export function ShownPicture({ src, name, ...listeners }: ShownPictureProps) {
           if (buttons === 1) room.current?.scrollTo(left + x - clientX, top + y - clientY);
         }}
       >
-        <img
-          ref={picture}
-          {...{ src, ...listeners }}
-          alt={name}
-          draggable={false}
-          style={{ width: enlarged && `${enlarged.width}px` }}
-        />
+        <img ref={picture} {...{ src, ...listeners }} alt={name} draggable={false} />
       </button>
     </div>
   );

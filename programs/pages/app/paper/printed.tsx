@@ -10,7 +10,6 @@ import { type Run, runOf } from './runs.ts';
 const NOTHING = { text: '' };
 type OnSheets =
   | { readonly text: string }
-  | { readonly picture: string }
   | {
       readonly rows: readonly (readonly string[])[];
       /** It has more columns than a sheet has room for. */
@@ -50,21 +49,17 @@ export function Printed() {
         />
       </div>
     );
-  const direction = ownDirection('text' in now ? now.text : '');
+  const direction = ownDirection(now.text);
   return (
     <div class="printed" style={direction.style} aria-hidden="true">
-      {'picture' in now ? (
-        <img src={now.picture} alt="" />
-      ) : (
-        now.text.split('\n').map((line, place) => {
-          const run = runOf(line, direction);
-          return (
-            <p key={place} dir={run.dir}>
-              <OnPaper {...run} />
-            </p>
-          );
-        })
-      )}
+      {now.text.split('\n').map((line, place) => {
+        const run = runOf(line, direction);
+        return (
+          <p key={place} dir={run.dir}>
+            <OnPaper {...run} />
+          </p>
+        );
+      })}
     </div>
   );
 }
