@@ -378,12 +378,11 @@ test('of a long text only what is visible is laid out, but all of it is copied a
   await openFound('long');
   const laidOut = () => readFile('document.querySelectorAll(".long-text .laid-out").length');
   await expect.poll(laidOut).toBeGreaterThan(0);
-  await filePage()?.run(
-    `last = document.querySelector('.long-text').lastElementChild; reader = last.closest('pre')`,
-  );
+  const last = 'document.querySelector(".long-text").lastElementChild';
   xdotool('key', 'End');
-  await expect.poll(() => readFile('last.matches(".laid-out")')).toBe(true);
-  const below = 'last.getBoundingClientRect().bottom - reader.getBoundingClientRect().bottom';
+  await expect.poll(() => readFile(`${last}.matches(".laid-out")`)).toBe(true);
+  const bottom = (element: string) => `${element}.getBoundingClientRect().bottom`;
+  const below = `${bottom(last)} - ${bottom('document.querySelector("pre")')}`;
   await expect.poll(() => readFile(below)).toBeLessThanOrEqual(0);
   expect(await laidOut()).toBeLessThan(10);
 

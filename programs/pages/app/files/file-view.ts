@@ -25,6 +25,8 @@ export type FileView = ReturnType<typeof openFileView>;
 const [GROUND, PAPER] = ['#f5f2ec', '#ffffff'];
 /** A view still reports the keys that were pressed in it this long after it was closed. */
 const LAST_KEYS_MS = 300;
+/** A page that responds again after printing is reported within this time. */
+const RECOVERY_MS = 10_000;
 
 /**
  * Shows a file in a page of its own above the workspace's page, because a hostile file can block or crash the
@@ -38,6 +40,8 @@ export function openFileView(ports: FileViewPorts) {
   let isCreated = false;
   let isClosed = false;
   let isReady = false;
+  let isHanging = false;
+  let isPrinting = false;
   let zoom = 1;
   let wantsKeyboard = false;
   let hasKeyboard = false;
@@ -59,8 +63,12 @@ export function openFileView(ports: FileViewPorts) {
       isReady = true;
       giveKeyboard();
     }
-    // The page hangs, or was closed because it took too much memory.
-    if (event.type === 'responsive-state' || event.type === 'crashed') onNews('notShown');
+    if (event.type === 'responsive-state') {
+      isHanging = !event.responsive;
+      giveUpIfHanging();
+    }
+    // It may have been closed because it took too much memory.
+    if (event.type === 'crashed') onNews('notShown');
     if (event.type === 'focused') {
       hasKeyboard = true;
       ports.onFocus();
@@ -78,6 +86,19 @@ export function openFileView(ports: FileViewPorts) {
       ({ success }) => success || isClosed || onNews('notShown'),
       () => {},
     );
+  }
+
+  /** The page does not respond either while it lays out a long text for the printer. */
+  function giveUpIfHanging() {
+    if (isHanging && !isPrinting && !isClosed) onNews('notShown');
+  }
+
+  async function print() {
+    isPrinting = true;
+    // Nobody knows how long the user looks for a printer.
+    await browser.print(id, {}).catch(() => {});
+    isPrinting = false;
+    systemClock.after(RECOVERY_MS, giveUpIfHanging);
   }
 
   function giveKeyboard() {
@@ -127,7 +148,7 @@ export function openFileView(ports: FileViewPorts) {
     loseKeyboard() {
       wantsKeyboard = hasKeyboard = false;
     },
-    print: () => order(browser.print(id, {})),
+    print: () => void print(),
     close() {
       if (isClosed) return;
       isClosed = true;

@@ -82,6 +82,7 @@ export function fileViews(ports: FileViewPorts) {
     );
     page.on('did-finish-load', () => tell(record, { type: 'ready', ...whereabouts(page) }));
     page.on('unresponsive', () => tell(record, { type: 'responsive-state', responsive: false }));
+    page.on('responsive', () => tell(record, { type: 'responsive-state', responsive: true }));
     page.on('process-gone', (reason, exitCode) =>
       tell(record, { type: 'crashed', reason, exitCode }),
     );
