@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { together } from '../../../../src/shared/queues.ts';
+import { systemClock } from '../../../../src/shared/timers.ts';
 import { useViewBox } from '../browser/page/view-box.ts';
 import { giveKeyboardBack } from '../browser/page/view-keyboard.ts';
 import type { Desk } from '../desk/desk.ts';
@@ -17,17 +18,23 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
   const box = useRef<HTMLDivElement>(null);
   useViewBox(box, view, desk, true);
   useEffect(() => {
-    const listen = ({ target }: FocusEvent) => {
+    const giveBack = () => {
+      const { activeElement } = document;
+      const isFree = activeElement === document.body || activeElement === box.current;
+      if (isFree && box.current?.closest('.front')) view.focus();
+    };
+    const noteFocus = ({ target }: FocusEvent) => {
       if (target !== box.current) view.loseKeyboard();
     };
-    addEventListener('focusin', listen);
+    // After a card of the program, this page gets the keyboard instead of the view. It waits, because a press on a
+    // button here also gives the keyboard to this page first.
+    const comeBack = () => systemClock.after(0, () => view.hasKeyboard() && giveBack());
+    addEventListener('focusin', noteFocus);
+    addEventListener('focus', comeBack);
     return together([
-      () => removeEventListener('focusin', listen),
-      giveKeyboardBack(() => {
-        const { activeElement } = document;
-        const isFree = activeElement === document.body || activeElement === box.current;
-        if (isFree && box.current?.closest('.front')) view.focus();
-      }),
+      () => removeEventListener('focusin', noteFocus),
+      () => removeEventListener('focus', comeBack),
+      giveKeyboardBack(giveBack),
     ]);
   }, []);
   return (
