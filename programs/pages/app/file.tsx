@@ -3,7 +3,7 @@ import { letFocusBeHeard } from '../../../src/shared/heard-focus.ts';
 import { onSizeWanted } from '../../../src/shared/page-sizes.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
 import { hasFiles, refuseDroppedFiles } from './files/dropped-files.ts';
-import { report } from './files/file-page-news.ts';
+import { report } from './files/file-page-reports.ts';
 import { prepareForPrinting } from './files/print-file.ts';
 import { keepReadingKeys } from './files/reading-keys.ts';
 import { ShownFile } from './files/shown-file.tsx';
@@ -12,8 +12,8 @@ import { selectReadTextAlone } from './typing/select-all.ts';
 import { workspace } from './workspace.ts';
 
 /**
- * The page that shows one of the user's files, in a view above the workspace's page. It runs in a process of its
- * own, because a hostile file can block or crash the process that shows it.
+ * The page that shows one of the user's files, in a view above the workspace's page. It runs in a
+ * process of its own, because a hostile file can block or crash the process that shows it.
  */
 const asked = new URLSearchParams(location.search);
 const [id = '', name = '', from] = ['id', 'name', 'from'].map(key => asked.get(key) ?? undefined);

@@ -13,7 +13,10 @@ interface BoxedFileProps {
   readonly focusTools: () => void;
 }
 
-/** The box over which the program lays the view with the file. The keyboard goes through it into the view. */
+/**
+ * The box over which the program lays the view with the file. The keyboard goes through it into the
+ * view.
+ */
 export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
   const box = useRef<HTMLDivElement>(null);
   useViewBox(box, view, desk, true);
@@ -26,8 +29,8 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
     const noteFocus = ({ target }: FocusEvent) => {
       if (target !== box.current) view.loseKeyboard();
     };
-    // After a card of the program, this page gets the keyboard instead of the view. It waits, because a press on a
-    // button here also gives the keyboard to this page first.
+    // After a card of the program, this page gets the keyboard instead of the view. It waits,
+    // because a press on a button here also gives the keyboard to this page first.
     const comeBack = () => systemClock.after(0, () => view.hasKeyboard() && giveBack());
     addEventListener('focusin', noteFocus);
     addEventListener('focus', comeBack);
@@ -38,7 +41,7 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
     ]);
   }, []);
   return (
-    // biome-ignore-start lint/a11y/noNoninteractiveTabindex: so that the keyboard can reach the view
+    // biome-ignore-start lint/a11y/noNoninteractiveTabindex: the keyboard goes on in the view
     // biome-ignore-start lint/a11y/noStaticElementInteractions: the same
     <div
       ref={box}

@@ -4,7 +4,7 @@ import type { KeyPress } from '../../../../src/shared/key-press.ts';
 import { areAlike } from '../../../../src/shared/record-of.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { shownAs } from '../../../shared/shown-files.ts';
-import { type FilePageNews, newsIn } from './file-page-news.ts';
+import { type FilePageReport, reportIn } from './file-page-reports.ts';
 import type { KeptFile } from './kept-files.ts';
 
 interface FileViewPorts {
@@ -12,7 +12,7 @@ interface FileViewPorts {
   readonly file: KeptFile;
   /** In seconds: a film waits there. Undefined if it plays by itself. */
   readonly from: number | undefined;
-  readonly onNews: (news: Exclude<FilePageNews, 'escape'>) => void;
+  readonly onReport: (report: Exclude<FilePageReport, 'escape'>) => void;
   /** Called with each key for which the file's page has no use. */
   readonly onPress: (press: KeyboardEventInit) => void;
   /** Called when the user clicks into the file's page. */
@@ -29,11 +29,11 @@ const LAST_KEYS_MS = 300;
 const RECOVERY_MS = 10_000;
 
 /**
- * Shows a file in a page of its own above the workspace's page, because a hostile file can block or crash the
- * process that shows it.
+ * Shows a file in a page of its own above the workspace's page, because a hostile file can block or
+ * crash the process that shows it.
  */
 export function openFileView(ports: FileViewPorts) {
-  const { file, from, onNews } = ports;
+  const { file, from, onReport } = ports;
   const { managedBrowser: browser, display } = ports.program;
   const id = `file.${crypto.randomUUID()}`;
   let box: ManagedBrowserBounds | null = null;
@@ -49,16 +49,18 @@ export function openFileView(ports: FileViewPorts) {
   const { as } = shownAs(file.name);
   const plays = as === 'sound' || as === 'film';
 
-  /** Whatever goes wrong with a view is reported by its events. After a lock no call is answered. */
+  /**
+   * Whatever goes wrong with a view is reported by its events. After a lock no call is answered.
+   */
   const order = (call: Promise<unknown>) => void call.catch(() => {});
 
   const stopListening = browser.onEvent(event => {
     if (event.id !== id) return;
-    const news = event.type === 'navigated' ? newsIn(event.url) : null;
+    const report = event.type === 'navigated' ? reportIn(event.url) : null;
     if (event.type === 'press') ports.onPress(eventOf(event.press));
-    if (news === 'escape') ports.onPress({ key: 'Escape' });
+    if (report === 'escape') ports.onPress({ key: 'Escape' });
     if (isClosed) return;
-    if (news !== null && news !== 'escape') onNews(news);
+    if (report !== null && report !== 'escape') onReport(report);
     if (event.type === 'ready') {
       isReady = true;
       giveKeyboard();
@@ -68,7 +70,7 @@ export function openFileView(ports: FileViewPorts) {
       giveUpIfHanging();
     }
     // It may have been closed because it took too much memory.
-    if (event.type === 'crashed') onNews('notShown');
+    if (event.type === 'crashed') onReport('notShown');
     if (event.type === 'focused') {
       hasKeyboard = true;
       ports.onFocus();
@@ -83,14 +85,14 @@ export function openFileView(ports: FileViewPorts) {
     const background = ['picture', 'film'].includes(as) ? GROUND : PAPER;
     const shown = { id: file.id, name, size, background, ...(from !== undefined && { from }) };
     browser.create({ id, file: shown, zoomFactor: zoom, ...place }).then(
-      ({ success }) => success || isClosed || onNews('notShown'),
+      ({ success }) => success || isClosed || onReport('notShown'),
       () => {},
     );
   }
 
   /** The page does not respond either while it lays out a long text for the printer. */
   function giveUpIfHanging() {
-    if (isHanging && !isPrinting && !isClosed) onNews('notShown');
+    if (isHanging && !isPrinting && !isClosed) onReport('notShown');
   }
 
   async function print() {
@@ -102,14 +104,16 @@ export function openFileView(ports: FileViewPorts) {
   }
 
   function giveKeyboard() {
-    // Until the file is loaded, which may take for ever, the workspace's page hears Escape and other keys.
+    // Until the file is loaded, which may take for ever, the workspace's page hears Escape and
+    // other keys.
     if (!wantsKeyboard || !isReady || box === null) return;
     wantsKeyboard = false;
     const { activeElement: focused } = document;
     const isBox = focused instanceof HTMLElement && focused.matches('.view-box');
-    // Meanwhile the user may have opened a menu.
+    // The user may have opened a menu meanwhile, which needs the keyboard.
     if (!isBox && focused !== document.body) return;
-    // Otherwise the box would take the keyboard again as soon as the user presses a button next to it.
+    // Otherwise the box would take the keyboard again as soon as the user presses a button next to
+    // it.
     if (isBox) focused.blur();
     order(browser.focus(id, isPressed));
     isPressed = false;

@@ -17,7 +17,7 @@ import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { BoxedFile } from './boxed-file.tsx';
 import { FileName } from './file-name.tsx';
-import type { FilePageNews } from './file-page-news.ts';
+import type { FilePageReport } from './file-page-reports.ts';
 import { openFileView } from './file-view.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { openFile } from './open-file.ts';
@@ -26,7 +26,9 @@ interface FileViewerProps {
   readonly file: KeptFile;
   readonly files: KeptFiles;
   readonly desk: Desk;
-  /** Where a film or a song waits until it is played, in seconds. Undefined if it plays by itself. */
+  /**
+   * Where a film or a song waits until it is played, in seconds. Undefined if it plays by itself.
+   */
   readonly from: number | undefined;
   /** The user drags files over the app, which would take them. */
   readonly takesFiles: boolean;
@@ -61,7 +63,7 @@ export function FileViewer({
     () =>
       kelvora &&
       openFileView({
-        ...{ program: kelvora, file, from, onNews, onPress },
+        ...{ program: kelvora, file, from, onReport, onPress },
         onFocus: () => {
           if (desk.front()?.room !== 'files') desk.open('files');
           forgetLastField();
@@ -104,15 +106,15 @@ export function FileViewer({
     [...(tools ?? [])].at(-1)?.focus();
   }
 
-  function onNews(news: Exclude<FilePageNews, 'escape'>) {
-    if (news === 'notShown' || news === 'emptyFile') {
-      setProblem(news);
+  function onReport(report: Exclude<FilePageReport, 'escape'>) {
+    if (report === 'notShown' || report === 'emptyFile') {
+      setProblem(report);
       view?.close();
-    } else if (news === 'filesAbove') setBelowFiles(true);
-    else if (news === 'larger') onPress({ key: '+', ctrlKey: true });
-    else if (news === 'smaller') onPress({ key: '-', ctrlKey: true });
-    else if (news === 'normalSize') onPress({ key: '0', ctrlKey: true });
-    else openFile.playedTo(file.id, Number(news.slice('at-'.length)));
+    } else if (report === 'filesAbove') setBelowFiles(true);
+    else if (report === 'larger') onPress({ key: '+', ctrlKey: true });
+    else if (report === 'smaller') onPress({ key: '-', ctrlKey: true });
+    else if (report === 'normalSize') onPress({ key: '0', ctrlKey: true });
+    else openFile.playedTo(file.id, Number(report.slice('at-'.length)));
   }
 
   /** Repeats a key press from the view here, for this app and for the workspace around it. */
@@ -178,7 +180,10 @@ export function FileViewer({
 /** The view is hidden while files are dragged over it, and for this long afterwards. */
 const DRAG_ENDS_MS = 500;
 
-/** Hides all views as long as it is there. The workspace's page then gets what the user drops on their pictures. */
+/**
+ * Hides all views as long as it is there. The workspace's page then gets what the user drops on
+ * their pictures.
+ */
 function HiddenViews() {
   useCover();
   return null;

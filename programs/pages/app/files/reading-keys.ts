@@ -1,11 +1,15 @@
-import { report } from './file-page-news.ts';
+import { report } from './file-page-reports.ts';
 
-/** With these keys the user reads a long text or an enlarged picture. Otherwise they lead to the next file. */
+/**
+ * With these keys the user reads a long text or an enlarged picture. Otherwise they lead to the
+ * next file.
+ */
 const READING_KEYS = ['PageUp', 'PageDown', 'ArrowLeft', 'ArrowRight'];
 
 /**
- * Reports Escape, and keeps these keys in this page while its content is longer than the window. The workspace's page gets each key for
- * which this page has no use, and at the end of a text the engine has none for them.
+ * Reports Escape, and keeps the reading keys in this page while its content is longer than the
+ * window. The workspace's page gets each key for which this page has no use, and at the end of a
+ * text the engine has none for them.
  */
 export function keepReadingKeys(): void {
   // Until then the user may have worked with the mouse, and expects no ring around the file.

@@ -4,7 +4,7 @@ import { systemClock, within } from '../../../../src/shared/timers.ts';
 import { shownAs } from '../../../shared/shown-files.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { language, texts } from '../words.ts';
-import { report } from './file-page-news.ts';
+import { report } from './file-page-reports.ts';
 import { LongText } from './long-text.tsx';
 import { ShownPicture } from './shown-picture.tsx';
 import { shownText } from './shown-text.ts';
@@ -18,7 +18,9 @@ export interface ShownFileProps {
   readonly read: () => Promise<Uint8Array>;
   /** The size of the whole file, in bytes. */
   readonly size: number;
-  /** Where a film or a song waits until it is played, in seconds. Undefined if it plays by itself. */
+  /**
+   * Where a film or a song waits until it is played, in seconds. Undefined if it plays by itself.
+   */
   readonly from: number | undefined;
 }
 
@@ -59,7 +61,10 @@ export function ShownFile(file: ShownFileProps) {
 /** Most pictures need less than 0.1 s. */
 const MAX_DECODING_MS = 15_000;
 
-/** Some pictures of a few kilobytes take minutes. This page still responds meanwhile, but shows nothing. */
+/**
+ * Some pictures of a few kilobytes take minutes. This page still responds meanwhile, but shows
+ * nothing.
+ */
 async function giveUpIfSlow({ currentTarget: picture }: TargetedEvent<HTMLImageElement>) {
   const decoding = picture.decode().catch(() => {});
   // While this page is hidden, the engine decodes nothing.
@@ -81,7 +86,10 @@ const PDF_VIEWER = 'chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai';
 const PING_MS = 5_000;
 const MAX_MISSED_PINGS = 4;
 
-/** The engine's PDF viewer runs in processes of its own, which can hang or crash while this page still responds. */
+/**
+ * The engine's PDF viewer runs in processes of its own, which can hang or crash while this page
+ * still responds.
+ */
 function PdfFile({ address, name }: ShownFileProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {
@@ -139,7 +147,10 @@ function begin(media: HTMLMediaElement, from: number | undefined) {
   media.currentTime = Number.MAX_SAFE_INTEGER;
 }
 
-/** The engine reports no error for a film of which it can play only the sound. A recorded voice is a WebM file too. */
+/**
+ * The engine reports no error for a film of which it can play only the sound. A recorded voice is a
+ * WebM file too.
+ */
 const hasNoPicture = ({ videoWidth }: HTMLVideoElement, name: string) =>
   videoWidth === 0 && !/\.webm$/i.test(name);
 

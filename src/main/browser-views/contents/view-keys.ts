@@ -18,8 +18,8 @@ const NEEDS_KEYBOARD: ReadonlySet<BrowserAct> = new Set([
 ]);
 
 /**
- * What the person presses inside a view is for the browser around it too. The page inside comes first,
- * as with a search of its own, but for what leads to another tab or window.
+ * What the person presses inside a view is for the browser around it too. The page inside comes
+ * first, as with a search of its own, but for what leads to another tab or window.
  */
 export function answerViewKeys(record: ViewRecord, { registry, platform }: KeyPorts): void {
   const { page } = record.view;
@@ -42,8 +42,8 @@ export function answerViewKeys(record: ViewRecord, { registry, platform }: KeyPo
 }
 
 /**
- * Hands every key for which a file's page has no use to the page around it, which treats it as if it had been
- * pressed there.
+ * Hands every key for which a file's page has no use to the page around it, which treats it as if
+ * it had been pressed there.
  */
 export function answerAllKeys(record: ViewRecord, { registry, platform }: KeyPorts): void {
   const { page } = record.view;
@@ -56,7 +56,10 @@ export function answerAllKeys(record: ViewRecord, { registry, platform }: KeyPor
   page.on('focused', () => registry.sendRecordEvent(record, { type: 'focused' }));
 }
 
-/** Returns true if the key is for the inner windows of the page around the view, which is told of it. */
+/**
+ * Returns true if the key is for the inner windows of the page around the view, which is told of
+ * it.
+ */
 function movesInnerWindow(record: ViewRecord, press: KeyPress, platform: NodeJS.Platform): boolean {
   const action = overlayActionOf(press, platform);
   const host = hostPageOf(record);

@@ -49,8 +49,8 @@ const FROM = { from: isFiniteNumber };
 export type FileViews = ReturnType<typeof fileViews>;
 
 /**
- * Shows the user's files, each in a page of its own, because a hostile file can block or crash the process that
- * shows it.
+ * Shows the user's files, each in a page of its own, because a hostile file can block or crash the
+ * process that shows it.
  */
 export function fileViews(ports: FileViewPorts) {
   const { desktop, registry, placement, print } = ports;
@@ -76,7 +76,7 @@ export function fileViews(ports: FileViewPorts) {
     answerAllKeys(record, ports);
     ports.followLinks(page, host);
     page.on('wants-print', () => void print(record, {}).catch(() => {}));
-    // The page reports by its own address: see `file-page-news.ts`.
+    // The page reports by its own address: see `file-page-reports.ts`.
     page.on('did-navigate-in-page', () =>
       tell(record, { type: 'navigated', ...whereabouts(page) }),
     );

@@ -3,8 +3,9 @@ import { systemClock } from '../../../../../src/shared/timers.ts';
 import { afterCover } from '../../desk/covers.ts';
 
 /**
- * Calls `giveBack` when a menu or question has closed, and after a click that needs no keyboard, as on a window's
- * frame: both have taken the keyboard from the page in the view. Returns a function that stops this.
+ * Calls `giveBack` when a menu or question has closed, and after a click that needs no keyboard, as
+ * on a window's frame: both have taken the keyboard from the page in the view. Returns a function
+ * that stops this.
  */
 export function giveKeyboardBack(giveBack: () => void): () => void {
   function hearClick({ target }: MouseEvent) {
@@ -21,8 +22,8 @@ export function giveKeyboardBack(giveBack: () => void): () => void {
 }
 
 /**
- * Called when the user works in a view. Otherwise the last field of the workspace's page would get the keyboard
- * again with the next press around the view.
+ * Called when the user works in a view. Otherwise the last field of the workspace's page would get
+ * the keyboard again with the next press around the view.
  */
 export function forgetLastField(): void {
   const { activeElement: last } = document;

@@ -1,8 +1,8 @@
 /**
- * A page that shows a file has no bridge. It reports to the workspace's page by the fragment of its own address,
- * which the workspace's page is told of whenever it changes.
+ * A page that shows a file has no bridge. It reports to the workspace's page by the fragment of its
+ * own address, which the workspace's page is told of whenever it changes.
  */
-export type FilePageNews =
+export type FilePageReport =
   /** The file is damaged, or of a kind that cannot be shown. */
   | 'notShown'
   | 'emptyFile'
@@ -17,17 +17,17 @@ export type FilePageNews =
   /** Where a film or a song is, in seconds. */
   | `at-${number}`;
 
-const NEWS = /#\d+:(notShown|emptyFile|escape|larger|smaller|normalSize|filesAbove|at-\d+)$/;
+const REPORT = /#\d+:(notShown|emptyFile|escape|larger|smaller|normalSize|filesAbove|at-\d+)$/;
 
 let reported = 0;
 
-export function report(news: FilePageNews): void {
+export function report(what: FilePageReport): void {
   // With a number, because the same fragment again would change no address.
   reported += 1;
-  history.replaceState(null, '', `#${reported}:${news}`);
+  history.replaceState(null, '', `#${reported}:${what}`);
 }
 
 /** Returns null for an address that contains no report. */
-export function newsIn(address: string): FilePageNews | null {
-  return (NEWS.exec(address)?.[1] ?? null) as FilePageNews | null;
+export function reportIn(address: string): FilePageReport | null {
+  return (REPORT.exec(address)?.[1] ?? null) as FilePageReport | null;
 }
