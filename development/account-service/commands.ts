@@ -46,8 +46,9 @@ const formsFor = (route: Guard<FaultyRoute>) =>
     record({ do: oneOf(['answer-otherwise']), route }, OTHERWISE),
     record({ do: oneOf(['set-clock']), offsetSeconds: isFiniteNumber }),
     record({ do: oneOf(['set-rules']), rules: record({}, RULES) }),
-    // The account is named by its e-mail address. If several had the same one, it is the latest.
-    // "fill" adds computers that were not used for long, up to the limit of the account.
+    // `account` is an e-mail address. If several accounts have had the address, the newest is
+    // meant. "fill" adds computers that were last used long ago, until the account has reached its
+    // limit.
     record({
       do: oneOf(['suspend', 'restore', 'fill', 'remove-computers']),
       account: text(320),

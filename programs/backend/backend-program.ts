@@ -77,7 +77,7 @@ export const backendProgram: LocalProgram<
       if (notice.kind !== 'workspace-cover') return;
       for (const connections of [mailboxes, drives]) {
         if (notice.state === 'covered') connections.closing();
-        // A cover also ends when the workspace locks.
+        // A lock removes the cover too, but then the user doesn't see the workspace yet.
         else if (sessions.isOpen()) connections.workspaceShown();
       }
     });

@@ -34,7 +34,7 @@ const desktop = createDesktop({
   keyStore: memoryKeyStore(),
 });
 desktop.application.setFolder('userData', folder);
-// A session reaches no address unless it has a rule for that.
+// Allows every address, because a session without such a rule can't connect to any.
 desktop.sessions.on('created', session => session.setPeerJudge(() => true));
 await desktop.application.whenReady();
 

@@ -56,7 +56,7 @@ export interface Session extends Heard<SessionEvents> {
   /** How its browser names itself to sites and pages: as the engine does, until it is set. */
   userAgent(): string;
   setUserAgent(text: string): void;
-  /** Changes how its browser names itself beside the user agent. Does nothing before Qt 6.8. */
+  /** Changes the `Sec-CH-UA` headers and `navigator.userAgentData`. Does nothing before Qt 6.8. */
   setClientHints(hints: ClientHints): void;
   /** All that its pages have stored, and the cache. Rejects while it has a page. */
   clearData(): Promise<void>;

@@ -4,7 +4,7 @@ import { type Guarded, listOf, record, text } from '../../../src/shared/strict-r
 import type { FileStore } from '../../shared/files/file-store.ts';
 import { storedList } from '../files/stored-list.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
-import { type ConnectionAsks, LEAST_ACCESS_MS } from './held-connection.ts';
+import { type ConnectionAsks, MIN_TOKEN_VALIDITY_MS } from './held-connection.ts';
 
 /** Google names a picked file once, right after the pick. */
 const isPickedFile = record({ accountId: text(255), fileId: isGooglePickedFileId });
@@ -60,7 +60,7 @@ export function driveAsks(
         : ask('connect', { provider, connectId, grant: 'own' }),
     cancelConnect: connectId => ask('cancel-connect', { connectId }),
     askForAccess: ({ provider, accountId }) =>
-      ask('access-token', { provider, accountId, minValidityMs: LEAST_ACCESS_MS }),
+      ask('access-token', { provider, accountId, minValidityMs: MIN_TOKEN_VALIDITY_MS }),
     async disconnect({ provider, accountId }, revokeAtProvider) {
       const answer = await ask('disconnect', { provider, accountId, revokeAtProvider });
       if (answer.ok && provider === 'google') await change(() => []);

@@ -89,16 +89,19 @@ export function followedConnections({
         return connections[provider].connect();
       },
     }),
-    /** Called when the workspace is covered, which cancels connecting but no connection. */
+    /**
+     * Called when a PIN card covers the workspace. The main side then cancels a sign-in in
+     * progress, but the connected accounts stay connected.
+     */
     closing,
     /** Called when the user sees the workspace again after a lock or a cover. */
     workspaceShown() {
       for (const { workspaceShown } of all) workspaceShown();
     },
-    /** Called at each lock. Disconnects all pages and forgets which accounts can be accessed. */
+    /** Called at each lock. Disconnects all pages, and forgets which accounts can be accessed. */
     lock() {
       pages.drop();
-      // The main side may report a short lock only after it has ended.
+      // Set here too, because the main side may report a short lock only after the next unlock.
       isAtRest = true;
       for (const { lock } of all) lock();
     },

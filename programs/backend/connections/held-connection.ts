@@ -7,10 +7,10 @@ import type { Connection } from '../../shared/connections.ts';
 
 export type ConnectedAccount = Omit<AccountFacts, 'directoryId' | 'grantedScopes'>;
 
-/** Requests to the main side about all mailboxes, or about all drives. None of them rejects. */
+/** Requests to the main side about mailboxes or drives. Their promises never reject. */
 export interface ConnectionAsks {
   list(): Promise<Outcome<{ readonly accounts: readonly ConnectedAccount[] }, string>>;
-  /** Resolves once the user has signed in, or the attempt has ended. */
+  /** Resolves when the user has signed in, or when the attempt has failed or was cancelled. */
   connect(
     provider: ConnectionProvider,
     connectId: string,
@@ -21,7 +21,7 @@ export interface ConnectionAsks {
     account: ConnectedAccount,
     revokeAtProvider: boolean,
   ): Promise<Outcome<object, string>>;
-  /** Returns what else the page shows about an account. */
+  /** Returns further details about an account for the page. */
   detailsOf?(account: ConnectedAccount): Pick<Connection, 'pickedFiles' | 'leftOutFiles'>;
 }
 
@@ -35,8 +35,11 @@ type Wish =
   | { readonly state: 'connecting'; readonly connectId: string; readonly brokenBy: string | null }
   | { readonly state: 'disconnecting' };
 
-/** Access is only tested, because nothing reads the mailbox or the drive yet. */
-export const LEAST_ACCESS_MS = 60_000;
+/**
+ * An access token that is requested must be valid for at least this long. A minute is enough,
+ * because the token is only requested as a test: nothing reads the mailbox or the drive yet.
+ */
+export const MIN_TOKEN_VALIDITY_MS = 60_000;
 const RETRY_SECONDS = 60;
 const NOT_READY_SECONDS = 10;
 const LOCKED = 'LOCAL_CONNECT_LOCKED';
@@ -52,43 +55,46 @@ export function heldConnection(
   /** What the user has asked for, until the main side has answered. */
   let wish: Wish | null = null;
   let isOpen = false;
-  /** True once access is being tested, which is repeated while it fails. */
-  let isSeenTo = false;
+  /** True after the first test of the access. If a test fails, a timer repeats it. */
+  let isAccessTested = false;
   let problem: Connection['problem'] = null;
   let nextTryAt: number | null = null;
   let cancelLook = () => {};
-  /** Changes when the answers that are still pending have become outdated. */
-  let overtaken = 0;
+  /** Increases whenever the access is forgotten, so that answers to earlier tests are ignored. */
+  let resetCount = 0;
   /** True after a lock or cover has interrupted connecting, until the user sees the workspace again. */
   let isInterruptionUnread = false;
 
   function forgetAccess() {
-    overtaken += 1;
+    resetCount += 1;
     cancelLook();
     nextTryAt = null;
-    isSeenTo = false;
+    isAccessTested = false;
     isOpen = false;
     changed();
   }
 
-  /** Remembers why connecting is interrupted, because the main side only answers that it was cancelled. */
+  /**
+   * Remembers why a sign-in in progress is being interrupted, because the main side will only
+   * report that it was cancelled.
+   */
   function breakOff(brokenBy: string) {
     if (wish?.state !== 'connecting' || wish.brokenBy === brokenBy) return;
     wish = { ...wish, brokenBy };
     isInterruptionUnread = brokenBy === LOCKED;
   }
 
-  /** Tests whether the provider still grants access, and again only while that fails. */
+  /** Tests whether the provider still grants access. Repeats the test until it succeeds. */
   async function open() {
-    if (account?.state !== 'connected' || isSeenTo) return;
-    isSeenTo = true;
+    if (account?.state !== 'connected' || isAccessTested) return;
+    isAccessTested = true;
     await look(account);
   }
 
   async function look(opened: ConnectedAccount) {
-    const before = overtaken;
+    const before = resetCount;
     const answer = await asks.askForAccess(opened);
-    if (overtaken !== before) return;
+    if (resetCount !== before) return;
     if (!answer.ok && answer.code.endsWith('_RECONNECT_REQUIRED')) {
       ended = { ...opened, state: 'needs-reconnect' };
       account = ended;
@@ -99,7 +105,7 @@ export function heldConnection(
     if (problem !== LOCKED) problem = null;
     nextTryAt = null;
     if (!answer.ok) {
-      // The workspace is being locked, or the key store was unavailable for a moment.
+      // True if the workspace is being locked, or if the key store is unavailable for a moment.
       const isNotReady = answer.code.endsWith('_NOT_READY');
       const seconds = answer.retryAfterSeconds ?? (isNotReady ? NOT_READY_SECONDS : RETRY_SECONDS);
       if (!isNotReady) {
@@ -179,7 +185,10 @@ export function heldConnection(
     closing() {
       breakOff(LOCKED);
     },
-    /** Called at each lock. Keeps only the message that this lock, or the cover before it, interrupted connecting. */
+    /**
+     * Called at each lock. Clears the message about a problem, unless it says that this lock, or
+     * the cover before it, has interrupted connecting.
+     */
     lock() {
       breakOff(LOCKED);
       if (!isInterruptionUnread) problem = null;

@@ -1,6 +1,6 @@
 import type { MailPurpose } from '../../../src/main/local/mail/mail-channel-protocol.ts';
 import type { ShellMail } from '../main-side/shell-mail.ts';
-import { type ConnectionAsks, LEAST_ACCESS_MS } from './held-connection.ts';
+import { type ConnectionAsks, MIN_TOKEN_VALIDITY_MS } from './held-connection.ts';
 
 const PURPOSES: readonly MailPurpose[] = Object.freeze(['mail', 'calendar']);
 
@@ -15,7 +15,7 @@ export function mailboxAsks({ ask }: Pick<ShellMail, 'ask'>): ConnectionAsks {
         provider,
         accountId,
         purpose: 'mail',
-        minValidityMs: LEAST_ACCESS_MS,
+        minValidityMs: MIN_TOKEN_VALIDITY_MS,
       }),
     disconnect: ({ provider, accountId }, revokeAtProvider) =>
       ask('disconnect', { provider, accountId, revokeAtProvider }),

@@ -16,7 +16,9 @@ const NO_SECTOR = 0xffffffff;
 /** Larger numbers are marks such as the two above. */
 const MAX_SECTOR = 0xfffffffa;
 
-/** Together they are a document with a password. Encrypted data does not end with zeros. */
+/**
+ * The streams of a document with a password. In a complete file, neither of them ends with zeros.
+ */
 const ENCRYPTED_STREAMS = ['EncryptionInfo', 'EncryptedPackage'];
 
 /** Units of storage: the sectors of the file, or the mini sectors in which small streams are stored. */
@@ -72,7 +74,8 @@ async function checkCompoundFile(file: FileHandle): Promise<void> {
   const [root] = streamsIn(directory, ROOT_ENTRY, sectorBytes);
   if (!root) throw new IncompleteFileError();
 
-  // The root's stream consists of mini sectors. Without any, the numbers of its sectors are undefined.
+  // The stream of the root entry contains all mini sectors. In a file without mini sectors, the
+  // sector numbers of this stream are undefined.
   const hasMiniSectors = root.size > 0;
   const rootSectors = hasMiniSectors ? [...sectorsFrom(sectors, root.firstSector)] : [];
   const miniSectorBytes = 2 ** header.readUInt16LE(32);
@@ -101,10 +104,11 @@ async function findTableSectors(
 ): Promise<readonly number[]> {
   const { size } = await file.stat();
   const entriesPerSector = sectorBytes / 4;
-  // The table can be longer than the file needs.
+  // The table can have more sectors than the file needs. The others aren't read.
   const needed = Math.ceil(size / sectorBytes / entriesPerSector);
   const tableSectors = [...numbersIn(header.subarray(TABLE_LIST_OFFSET))];
-  // In large files the list continues in sectors of its own, which end with the number of the next.
+  // In large files the list continues in further sectors. The last number in each of them is that
+  // of the next one.
   let listSector = header.readUInt32LE(68);
   while (tableSectors.length < needed && listSector < MAX_SECTOR) {
     const offset = (listSector + 1) * sectorBytes;

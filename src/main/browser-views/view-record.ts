@@ -18,13 +18,15 @@ export interface ViewRecord {
   lastCssBounds: CssBounds | null;
   /** A new one whenever it comes to another window. */
   generation: number;
-  /** The id of the user's file that it shows; null for a website. */
+  /**
+   * The id of the user's file that the view shows. Null if it shows a website or a Word document.
+   */
   readonly file: string | null;
   /** An open document, which is never thrown away by force. */
   readonly editor: WordEditor | null;
 }
 
-/** A page in which the user may have typed something that a lock would lose. */
+/** Returns whether the view shows a website, where a lock may lose what the user has typed. */
 export const isWebsite = ({ editor, file }: ViewRecord) => editor === null && file === null;
 
 /** In pixels of the host's page, at its own zoom. */

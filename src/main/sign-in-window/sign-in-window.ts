@@ -188,7 +188,8 @@ export function signInFailure({
   return (texts = PAGE_NOT_LOADED) => {
     if (isShown) return;
     isShown = true;
-    // The page may still be waiting for the answer whether it may navigate.
+    // Loads in the next event-loop turn, because the page may still wait for the answer whether it
+    // may navigate.
     clock.after(0, () => {
       if (!isDestroyed()) page.load(signInFailurePage(language, texts)).catch(() => {});
     });

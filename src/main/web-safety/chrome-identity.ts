@@ -5,7 +5,10 @@ interface ChromeIdentity {
   readonly clientHints: ClientHints;
 }
 
-/** Returns what Google Chrome of the same version as the browser engine says of itself to sites. */
+/**
+ * Returns the user agent and the client hints that Google Chrome of the browser engine's version
+ * sends to sites.
+ */
 export function buildChromeIdentity(
   engineAgent: string,
   platform: NodeJS.Platform,

@@ -35,7 +35,7 @@ export function createPartitionFence({
       const session = sessions.fromPartition(partition);
       if (fenced.has(session)) return;
       fenced.add(session);
-      identify(session, platform);
+      setBrowserIdentity(session, platform);
       session.setRequestFilter(request => {
         const address = parseUrl(request.url);
         if (address !== null && !WEB.test(address.protocol)) return true;
@@ -62,11 +62,11 @@ function isThisComputer(address: URL | null): boolean {
   return isWorkspace(address) || address?.hostname === 'localhost';
 }
 
-/** Sets how the browser of a partition names itself to sites. */
-function identify(session: Session, platform: NodeJS.Platform): void {
+/** Sets the user agent and the client hints that the pages of a session send to sites. */
+function setBrowserIdentity(session: Session, platform: NodeJS.Platform): void {
   const engineAgent = session.userAgent();
   switch (session.partition) {
-    // The user browses freely here, and sites may know with which browser.
+    // The session of the Browser, where the user opens any site. It keeps the engine's real name.
     case BROWSER_PARTITION:
       return;
     // This site rejects every browser that it does not know.

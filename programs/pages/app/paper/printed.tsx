@@ -27,7 +27,7 @@ export function print(onSheets: OnSheets): void {
   kelvora?.printDocument().catch(() => tell(texts.notDone));
 }
 
-/** Replaces what the page shows on the screen as soon as somebody prints it. */
+/** Sets the content that will be printed instead of what the page shows on the screen. */
 export const putOnSheets: (content: OnSheets) => void = printed.become;
 
 export function printText(text: string): void {

@@ -7,9 +7,9 @@ const FIRST_LETTERS = /^[^\p{L}\n\r\u2028\u2029]*(\p{L})/gmu;
 export const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u;
 
 /**
- * The side from which all lines of a text begin; undefined: they differ, or it has no letter yet.
- * The browser finds it for each line by itself, but has the left for one without letters, as a new
- * one is.
+ * Returns the side on which all lines of a text begin, or undefined if the lines differ or the text
+ * has no letter yet. Browsers find the side of each line themselves, but put a line without
+ * letters, such as a new one, on the left.
  */
 export function linesSide(text: string): 'left' | 'right' | undefined {
   let common: 'left' | 'right' | undefined;
@@ -30,9 +30,11 @@ const PASSAGE = /^(?=\t| {2}|(?:\S+ ){12}).*\p{L}/u;
 export const beginsFromRight = (text: string) => RIGHT_TO_LEFT.test(/\p{L}/u.exec(text)?.[0] ?? '');
 
 /**
- * For a text in any language. An empty one begins as its page does. What begins in Hebrew or Arabic
- * goes on from the right though a line has another word first, as the name of a medicine, or is an
- * address. Line by line the browser would also turn the brackets around in one after an empty line.
+ * Returns the direction and alignment for a text in any language. An empty text begins on the same
+ * side as its page. A text that begins in Hebrew or Arabic is aligned to the right, even if one of
+ * its lines is an address or begins with a Latin word, such as the name of a medicine. If the
+ * browser chose the direction of each line itself, it would also mirror the brackets in a line
+ * after an empty one.
  */
 export function ownDirection(text: string) {
   if (text === '') return {};

@@ -9,7 +9,7 @@ import type { FindInPage } from './find-in-page.ts';
 import { syncWhatsAppWebLayout } from './messaging-layout.ts';
 import type { PrintView } from './print-view.ts';
 import type { SafetyDecisions } from './safety-decisions.ts';
-import { answerViewKeys } from './view-keys.ts';
+import { forwardBrowserShortcuts } from './view-keys.ts';
 import type { ViewLoads } from './view-loads.ts';
 import { historyState, whereabouts } from './whereabouts.ts';
 
@@ -54,7 +54,7 @@ export function viewContents(ports: ViewContentsPorts) {
     watch(record: ViewRecord) {
       const { page } = record.view;
       page.on('destroyed', () => registry.releaseManagedRecord(record));
-      answerViewKeys(record, ports);
+      forwardBrowserShortcuts(record, ports);
       page.on('wants-print', () => void print(record, {}).catch(() => {}));
       page.on('wanted-window', wanted => {
         if (!editors.wordEditorDialogHandler(record, wanted)) rules.wantsWindow(record, wanted);

@@ -18,10 +18,14 @@ const NEEDS_KEYBOARD: ReadonlySet<BrowserAct> = new Set([
 ]);
 
 /**
- * What the person presses inside a view is for the browser around it too. The page inside comes
- * first, as with a search of its own, but for what leads to another tab or window.
+ * Makes the Browser's shortcuts work while the user types in a website. The website may use a
+ * shortcut itself, for example Ctrl+F for its own search, unless the shortcut is for tabs or
+ * windows.
  */
-export function answerViewKeys(record: ViewRecord, { registry, platform }: KeyPorts): void {
+export function forwardBrowserShortcuts(
+  record: ViewRecord,
+  { registry, platform }: KeyPorts,
+): void {
   const { page } = record.view;
 
   function actBy(press: KeyPress) {
@@ -42,14 +46,14 @@ export function answerViewKeys(record: ViewRecord, { registry, platform }: KeyPo
 }
 
 /**
- * Hands every key for which a file's page has no use to the page around it, which treats it as if
- * it had been pressed there.
+ * Sends every key that a file's page doesn't use to the page around the view. That page handles the
+ * key as if it had been pressed there.
  */
-export function answerAllKeys(record: ViewRecord, { registry, platform }: KeyPorts): void {
+export function forwardUnusedKeys(record: ViewRecord, { registry, platform }: KeyPorts): void {
   const { page } = record.view;
   page.setKeyRule(press => !movesInnerWindow(record, press, platform));
   page.on('unused-key', press => {
-    // There the keyboard goes on in the title bar.
+    // This key moves the keyboard focus to a title bar, which is in the page around the view.
     if (browserActOf(press) === 'menu') hostPageOf(record)?.focus();
     registry.sendRecordEvent(record, { type: 'press', press });
   });
@@ -57,8 +61,8 @@ export function answerAllKeys(record: ViewRecord, { registry, platform }: KeyPor
 }
 
 /**
- * Returns true if the key is for the inner windows of the page around the view, which is told of
- * it.
+ * Sends the key to the page around the view if it moves or switches the inner windows there.
+ * Returns whether it does.
  */
 function movesInnerWindow(record: ViewRecord, press: KeyPress, platform: NodeJS.Platform): boolean {
   const action = overlayActionOf(press, platform);

@@ -22,7 +22,7 @@ interface RecoveryWindowPorts {
   readonly clock: Clock;
 }
 
-/** Time in which the workspace's page, once it is loaded, takes back the documents that it had. */
+/** After it has loaded, the workspace's page has this long to show its earlier documents again. */
 const TAKEN_BACK_MS = 3_000;
 /** A document is shown after this time even if the workspace's page is still reloading. */
 const MAX_RELOAD_MS = 30_000;
@@ -46,7 +46,8 @@ export function recoveryWindows({
   let isAwaited = false;
   let stopWaiting = () => {};
 
-  // Waits until the code that shows the workspace has also raised it above the other windows.
+  // Runs in a microtask, because the code that shows the workspace's window raises it above the
+  // other windows right afterwards.
   desktop.made.onPageWindow(page => page.on('show', () => queueMicrotask(followWorkspace)));
   registry.onReleased(record => {
     windows.get(record)?.destroy();
@@ -160,8 +161,8 @@ export function recoveryWindows({
 
   return Object.freeze({
     /**
-     * Moves a document into a window of its own. Returns false if that failed and the document stays
-     * where it was.
+     * Moves a document into a window of its own. If that fails, it returns false and the document
+     * stays where it was.
      */
     take,
     /**

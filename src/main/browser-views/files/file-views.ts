@@ -14,7 +14,7 @@ import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { tellPage } from '../../utils/tell-page.ts';
 import { isSafeId, refuse, SUCCESS } from '../channels/answer-forms.ts';
 import type { PrintView } from '../contents/print-view.ts';
-import { answerAllKeys } from '../contents/view-keys.ts';
+import { forwardUnusedKeys } from '../contents/view-keys.ts';
 import { whereabouts } from '../contents/whereabouts.ts';
 import type { ViewPlacement } from '../view-placement.ts';
 import type { ViewRecord } from '../view-record.ts';
@@ -73,7 +73,7 @@ export function fileViews(ports: FileViewPorts) {
     const { page } = record.view;
     const tell = registry.sendRecordEvent;
     page.on('destroyed', () => registry.releaseManagedRecord(record));
-    answerAllKeys(record, ports);
+    forwardUnusedKeys(record, ports);
     ports.followLinks(page, host);
     page.on('wants-print', () => void print(record, {}).catch(() => {}));
     // The page reports by its own address: see `file-page-reports.ts`.

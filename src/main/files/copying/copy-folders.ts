@@ -23,7 +23,7 @@ export function copyFolders({ platform, disk }: CopyFolderPorts, root: string) {
       unlessMissing(disk.lstat(folder), null),
     );
 
-  /** Creates a folder, unless another copy has just done so. */
+  /** Creates a folder. Does nothing if another copy operation has just created it. */
   const make = (folder: string) =>
     diskStep('a folder could not be made', createFailureCode, async () => {
       try {

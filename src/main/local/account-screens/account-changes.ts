@@ -22,8 +22,9 @@ export interface StepEnd {
   readonly keepRemoveOffer?: ComputerName | null;
   readonly signInAgainAfter?: boolean;
   /**
-   * Only set if the service's answer was lost. Takes the account as it was read afterwards. Returns
-   * what to tell the user if the service has made the change, otherwise null.
+   * Only set if the service's answer was lost. Finds out whether the service has made the change
+   * nevertheless, from the account as it was read afterwards. Returns what to tell the user in that
+   * case, or null if the change was not made.
    */
   readonly resultFrom?: (account: AccountReading) => StepEnd | null;
 }
@@ -130,7 +131,8 @@ function accountKept(
   name: string,
 ): StepEnd {
   if (removalRefused !== undefined) {
-    // Keeping the account has cancelled its deletion, so that the deletion is no reason any more.
+    // If the planned deletion of the account was the reason, it no longer is one: keeping the
+    // account has just cancelled the deletion.
     const isObsolete = removalRefused.code === 'deletion-waiting';
     const reason = isObsolete ? [] : [keepRemovalReason(removalRefused, name)];
     return {
@@ -153,7 +155,7 @@ function isKept({ details }: AccountReading): boolean {
   return details?.deletion === null;
 }
 
-/** The list always contains this computer, so an empty one could not be read. */
+/** An empty list means that it could not be read, because it always contains this computer. */
 function isRemoved(deviceId: string, { computers }: AccountReading): boolean {
   return computers.length > 0 && computers.every(one => one.deviceId !== deviceId);
 }

@@ -146,8 +146,8 @@ export function screenFlow({
     finish: (end: StepEnd) => finish(end),
     load,
     /**
-     * Runs the step and reads the account again. Then it tells the user the result, or shows the next
-     * screen if that says everything.
+     * Runs the step and reads the account again. Then it shows the step's result, or the next
+     * screen if there is nothing to tell the user.
      */
     async run(
       change: AccountChange | null,
@@ -161,8 +161,8 @@ export function screenFlow({
       const newest = answered && (await read({ change }));
       if (!answered || !newest) return true;
       const end = answered.resultFrom?.(newest) ?? answered;
-      // If this computer isn't signed in any more, the account screen says so. Then the user needs to
-      // read neither that the connection has ended nor that an answer was lost.
+      // If this computer was signed out meanwhile, the account screen shows that. So messages about
+      // an ended connection or a lost answer are left out.
       const hasLeft = wasSignedIn && !newest.signedIn;
       const isTold = (one: AccountSentence) =>
         onlyTheConnectionEnded(one) || (one.key === 'code' && isAnswerLost(one.code));

@@ -6,7 +6,10 @@ export type LostWindows = ReturnType<typeof createLostWindows>;
 const KEY = 'lostWindowsInARow';
 /** A page that crashes the window host while it loads would do so at each start, and lock the user out. */
 const MAX_IN_A_ROW = 2;
-/** A restored page that crashes the window host does so soon. Later it is more likely a log-out. */
+/**
+ * If a restored page crashes the window host, it does so within this time. Windows that are lost
+ * later were more likely closed because the user logged out of the computer.
+ */
 const MAX_OPEN_MS = 60_000;
 
 /** Counts the runs in a row that lost their windows soon after the workspace was opened. */
@@ -24,8 +27,9 @@ export function createLostWindows(
       if (openedAt !== null && elapsed() - openedAt < MAX_OPEN_MS) store().set(KEY, inARow + 1);
     },
     /**
-     * Called each time the workspace's page restores what was open. Returns true if its external pages must
-     * wait for the user, which is possible only at the first call.
+     * Called each time the workspace's page restores what was open. Returns true if too many runs
+     * in a row have lost their windows, so that external pages may load only when the user asks for
+     * them. Only the first call in a run can return true.
      */
     wereTooMany(): boolean {
       const isFirst = openedAt === null;

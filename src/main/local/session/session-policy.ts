@@ -26,7 +26,10 @@ interface LocalSessionPolicy {
 }
 
 let holder: Session | null = null;
-/** Gives a session what it needs to talk to the front; null until a session has the policy. */
+/**
+ * Lets a further session connect to the front. Null until `applyLocalSessionPolicy` has been
+ * called.
+ */
 let admitToFront: ((session: Session) => void) | null = null;
 
 /**

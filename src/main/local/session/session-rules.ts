@@ -39,8 +39,9 @@ export function applyLocalPageSessionRules(session: Session, rules: PageSessionR
 }
 
 /**
- * For the pages that show the user's files: they load their own small page, and only the files for which `isShown`
- * returns true. They are granted nothing.
+ * Restricts the session of the pages that show the user's files. They may load only the parts of
+ * the page itself, and the files for which `isShown` returns true. They get no permissions, such as
+ * for the camera.
  */
 export function applyFileSessionRules(
   session: Session,
@@ -58,7 +59,7 @@ export function applyFileSessionRules(
   session.setSpellingLanguages([]);
 }
 
-/** What the page around a file is made of. */
+/** The paths of the page that shows a file, its script and its styles. */
 const FILE_PAGE_PARTS: ReadonlySet<string> = new Set(['/file', '/file.js', '/desktop.css']);
 const KEPT_FILE = /^\/ws\/kept\/([^/]+)(?:\/|$)/;
 

@@ -39,7 +39,10 @@ export function createNavigationGuard({
   openMailOrPhone,
 }: NavigationGuardPorts) {
   const syncMicrosoftCookies = microsoftCookieSync(sessions);
-  /** `page`: the window's own, or a view above it. */
+  /**
+   * Decides what the links of `page` open, which is the window's own page or one in a view above
+   * it.
+   */
   return (
     window: Window,
     { getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>,

@@ -32,9 +32,10 @@ interface PageDialogPorts {
  */
 export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts): Dialogs {
   /**
-   * Returns why no dialog may open above this window now, or null. A dialog whose window a lock has hidden
-   * would appear above the lock card. One without a window may open there: if the user quits while the
-   * workspace is locked, the question about an open document has none.
+   * Returns why no dialog may open above this window now, or null if one may open. While a lock
+   * hides the window, its dialog would appear above the lock card. A dialog without a window may
+   * open there, because the app asks about an open document in such a dialog if the user quits
+   * while the workspace is locked.
    */
   function refusalFor(window: Window | undefined) {
     const isHiddenByLock =

@@ -131,9 +131,10 @@ export function clientCore(ports: AccountClientPorts) {
     tellChange,
     failureOf: (call: UnansweredCall) => failureOf(call, network),
     /**
-     * Returns why no session was started. If no sign-in has succeeded on this computer yet, but another
-     * account has its key, then the answer to that account's sign-in was lost. In this case the key is
-     * deleted, so that any account can sign in at the next attempt.
+     * Returns the reason why a sign-in has failed. The service may refuse the device key because it
+     * belongs to another account, although no sign-in with it has succeeded yet. Then the answer to
+     * a sign-in with that account was lost. In this case the key is deleted, so that any account
+     * can sign in at the next attempt.
      */
     async signInFailureOf(call: UnansweredCall) {
       const refusal = failureOf(call, network);

@@ -69,8 +69,9 @@ async function prepareDeviceKey(
   else if (created) log({ event: 'device-key-created' });
   if (created) inForce.isDeviceKeyNew = true;
   if (attempt.signal.aborted) return attempt.cutShort();
-  // An earlier sign-out that reached the service later would end the session that this sign-in is
-  // about to start. The service only accepts it with the key of that earlier sign-in.
+  // Waits until the service knows of an earlier sign-out. If it learned of that later, it would end
+  // the session that this sign-in is about to start. The new key is used only afterwards, because
+  // the service accepts the sign-out only with the key of the earlier sign-in.
   await keeper.settlePendingSignOut(attempt.signal);
   if (attempt.signal.aborted) return attempt.cutShort();
   inForce.deviceKey = key;

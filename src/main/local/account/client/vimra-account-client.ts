@@ -56,8 +56,9 @@ export function vimraAccountClient(ports: AccountClientPorts) {
       for (const release of powerReleases) release?.();
       await attempts.stop();
       held.drop('stopped');
-      // The service may have registered the new key with a wrong account although its answer was lost.
-      // In the next run it would then refuse the key to the workspace's own account.
+      // If the answer to a sign-in with a wrong account was lost, the service may have registered
+      // the new key for that account. In the next run, the workspace's own account could not sign
+      // in with it.
       if (inForce.isDeviceKeyNew && !core.isFirstRun()) await core.deleteDeviceKey();
       await keeper.stop();
       for (const listeners of Object.values(heard)) listeners.clear();

@@ -104,8 +104,9 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
 }
 
 /**
- * Returns whether an update check has learned that the version was withdrawn from the channel. If
- * another channel counted, each check would offer the version again and each start would delete it.
+ * Returns whether an update check has found that the version was withdrawn from this channel. Other
+ * channels must not count: this channel may still offer the version, so each update check would
+ * download it again and each start would delete it.
  */
 async function isWithdrawn(folder: string, channel: UpdateChannel, version: string) {
   const { state } = await readUpdateState(folder);

@@ -102,8 +102,8 @@ export function quietDownload({
     await makeFolderDurably(dirname(path));
     await clearDownloads(folder, path);
     if (await succeeds(verifyUpdateFile(path, file))) return path;
-    // Another version's installer can have the same file name. That version may have been withdrawn,
-    // and the next start would install it. The partial download beside it is kept.
+    // Deletes another version's installer that has the same file name. That version may have been
+    // withdrawn, and the next start would install it. The partial download has a name of its own.
     await removeDownload(path);
     if (!(await mayDownload().catch(() => true))) return waitFor('a metered connection');
     if (!(await hasRoomFor(path, file))) return waitFor('too little room');
