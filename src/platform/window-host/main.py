@@ -94,9 +94,9 @@ def read_icon(folder):
     return icon
 
 
-# Features of Chromium that are switched off for all pages. With the first two, a page could write files on
-# the user's disk; each of the names is for other versions. Qt doesn't support the others: a page that uses
-# them waits forever, and one that uses speech recognition is killed.
+# Features of Chromium that are disabled for all pages. The first two are one feature, whose name depends on
+# the version: with it, a page could write files on the user's disk. Qt doesn't support the others: a page
+# that uses them waits forever, and one that uses speech recognition is killed.
 NOT_FOR_PAGES = (
     "FileSystemAccess",
     "FileSystemAccessLocal",
@@ -114,11 +114,12 @@ def set_engine_switches(switches):
     """Sets the command line of Chromium, which Qt reads when the first session is created."""
     words = [f'--{name}="{value}"' if value else f"--{name}" for name, value in switches.items()]
     words.append("--log-level=3")  # The errors of pages are reported as events.
-    # With the first, newer versions of Chromium would ask any site for a page, past every rule of its
-    # session. With the second, the frames of a page could have any number of processes.
+    # With `FedCm`, a page could make newer versions of Chromium send requests to any site, which bypass all
+    # rules of the session. With `OriginIsolationHeader`, the frames of a page could have any number of
+    # processes.
     words.append("--disable-features=FedCm,OriginIsolationHeader")
     words.append(f"--disable-blink-features={','.join(NOT_FOR_PAGES)}")
-    # No process that shows a page starts from this zygote, and the others start without it too.
+    # Saves a process. Pages never use this zygote, and Chromium can start its other processes without it.
     words.append("--no-unsandboxed-zygote")
     if hasattr(os, "getuid") and os.getuid() == 0:
         words.append("--no-sandbox")  # Chromium's sandbox doesn't work for root.

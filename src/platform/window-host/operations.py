@@ -49,9 +49,9 @@ def attempt(begin, application):
 
 def end():
     """
-    Called when the main side has exited. Closes the sessions before it finishes printing, because the app may
-    be started again long before the last page is printed: its sites would find their storage locked, and lose
-    all that they store in that run.
+    Called when the main side has exited. Closes the sessions before it finishes printing, because printing
+    can take long. If the user starts the app again meanwhile, sites would find their storage locked and lose
+    everything that they store in that run.
     """
     flood_guard.end()
     for window in list(windows):

@@ -179,8 +179,8 @@ _writing = threading.Lock()
 def tell_fault(kind, error, trace):
     """Replaces Python's own hook, because PyQt6 would abort the process after an exception in a Qt callback."""
     tell("fault", text="".join(traceback.format_exception(kind, error, trace)))
-    # Python keeps the last traceback. With its variables it would keep Qt's event, and PyQt6 would take a later
-    # event at the same address for that one.
+    # Python keeps the last traceback, whose variables may refer to a Qt event. PyQt6 would then mistake each
+    # later event at the same memory address for that one.
     traceback.clear_frames(trace)
 
 

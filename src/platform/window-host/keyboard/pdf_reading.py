@@ -98,7 +98,10 @@ class PdfReading(QtCore.QObject):
             self.page.runJavaScript(TELL_AROUND.replace("%PRESS%", json.dumps(press)), APART)
 
     def report_escape(self, event):
-        """Reports Escape for a PDF file in a frame, because the viewer there keeps the key for itself."""
+        """
+        Reports an Escape key press if a PDF file in a frame has the focus. The PDF viewer uses the key
+        itself, so Qt doesn't report it as unused.
+        """
         press = press_of(event)
 
         def report(is_pdf):

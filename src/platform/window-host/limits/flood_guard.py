@@ -181,8 +181,9 @@ class FloodGuard(QtCore.QObject):
 
     def _busiest(self):
         """
-        Returns the external page whose process has worked most, or None if that of one of our own pages has
-        worked more. If two such pages share a process, the external one counts as the busier.
+        Returns the external page whose process has used the most CPU time, or None if the process of one of
+        our own pages has used more. If an external page and one of our own share that process, it returns the
+        external page.
         """
         done = {page: work - self.work.get(page, 0) for page, work in self._work_of_pages().items()}
         rank = lambda page: (done[page], done[page] > 0 and page.process.is_shared())

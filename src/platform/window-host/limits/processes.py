@@ -110,16 +110,19 @@ def bound_memory(process):
 
 
 def remove_limits(process):
-    """Undoes `bound_memory`: Chromium starts its processes with the limits of this one."""
+    """
+    Removes the limits that `bound_memory` has set. The process gets the limits of this process again, with
+    which Chromium has started it.
+    """
     change_limits(process, lambda now, maximum, own: own if now == maximum else now)
 
 
 def change_limits(process, choose):
     """
-    Sets each limit to what `choose` returns for the present limit, the maximum for external pages and the
-    limit of this process.
+    Changes the memory limit and the limit of open files. For each of them, `choose` gets the present limit,
+    the maximum for external pages and the limit of this process, and returns the new limit.
     """
-    if sys.platform != "linux" or process <= 0:  # The system takes 0 for this process.
+    if sys.platform != "linux" or process <= 0:  # With 0, the limits of this process would change.
         return
     import resource
 
@@ -129,8 +132,8 @@ def change_limits(process, choose):
     maxima = {resource.RLIMIT_DATA: most_memory(), resource.RLIMIT_NOFILE: most_files()}
     for what, maximum in maxima.items():
         with contextlib.suppress(OSError):  # The process has exited.
-            # The hard limit stays, because Chromium sets both when a process starts. A process that was
-            # refused that would exit.
+            # Only the soft limit changes. Each new process of Chromium sets both limits itself, and would
+            # exit if a lower hard limit prevented that.
             now, hard = resource.prlimit(process, what)
             chosen = min(choose(number(now), maximum, number(resource.getrlimit(what)[0])), number(hard))
             if chosen != number(now):

@@ -1,7 +1,7 @@
 """
-Limits the memory and the open files of every process that shows external content. The frames of a page and
-its PDF viewer may have processes of their own, which Qt doesn't report. So this module finds them as the
-children of the process that starts them all.
+Limits the memory and the open files of every process that shows external content. Frames and PDF viewers may
+have processes of their own, which Qt doesn't report. So this module checks all child processes of the one
+from which Chromium starts them.
 """
 
 from limits.processes import bound_memory, remove_limits
@@ -9,7 +9,7 @@ from pages.starter import started_processes
 from qt import QtCore
 from sessions.session import own_processes
 
-# Some files make such a process take 800 MB more each second.
+# Some files make such a process use 800 MB more memory each second.
 CHECK_MS = 250
 # The checks stop when there has been no external process for a minute. They don't stop earlier, because the
 # process of a page or frame starts only when its server has answered.
@@ -42,7 +42,7 @@ class RendererWatch(QtCore.QObject):
         external = set(started_processes()) - own
         for process in external:
             bound_memory(process)
-        # A new process may have been taken for an external one until our page was shown in it.
+        # A process may have been limited before one of our own pages was shown in it.
         for process in own:
             remove_limits(process)
         self.idle_checks = 0 if external else self.idle_checks + 1

@@ -1,4 +1,6 @@
-"""The client hints of a session, in which its browser names itself to sites beside the user agent."""
+"""
+Changes the client hints of a session. Like the user agent, they tell sites the browser's name and version.
+"""
 
 import json
 
@@ -56,5 +58,5 @@ class ClientHints:
 
 
 def full_version(version, engine_version):
-    """Returns the engine's own full version for a brand that has the same main version."""
+    """Returns the engine's full version if it begins with this main version. Otherwise appends zeros."""
     return engine_version if engine_version.startswith(f"{version}.") else f"{version}.0.0.0"

@@ -50,7 +50,8 @@ class FullScreen(QtCore.QObject):
     def _begin(self, site, window):
         self.was_full = window.isFullScreen()
         self.is_on = True
-        # The workspace shows its own videos in such pages too.
+        # Shows no notice for the user's own videos. Their pages are treated like external ones, but have the
+        # host name of the workspace.
         if self.page.is_from_outside and site != host_of(window.page.url()):
             self.notice = Notice(self.page.view, site, self.leave)
             self.page.view.lists.keep_off(self.notice)

@@ -11,7 +11,7 @@ library.px_proxy_factory_get_proxies.restype = names
 library.px_proxy_factory_get_proxies.argtypes = ctypes.c_void_p, ctypes.c_char_p
 library.px_proxy_factory_free_proxies.argtypes = (names,)
 factory = library.px_proxy_factory_new()
-# The kinds that the main side can use, by the schemes that libproxy and the user's settings write.
+# The kinds of proxies that the main side can use, by the URL schemes that libproxy returns for them.
 KINDS = {"http": "http", "socks": "socks", "socks5": "socks", "socks5h": "socks"}
 DEFAULT_PORTS = {"http": 80, "socks": 1080}
 
