@@ -14,7 +14,7 @@ import { workspacePage } from './workspace-page.ts';
 const { workspace, desktop, main, press, windowSizes, xdotool } = await workspacePage(0, []);
 const run = (script: string) => main().page.run(script);
 const read = (expression: string) => main().page.value(expression);
-/** The page that shows the open file. The one before it may still be there for a moment. */
+/** Returns the newest page that shows a file, because the previous one may not be closed yet. */
 const filePage = () =>
   desktop.pages.all().findLast(({ session }) => session.partition === FILE_PAGE_PARTITION);
 const readFile = async (expression: string) => (await filePage()?.value(expression)) ?? null;
@@ -336,7 +336,7 @@ test('a picture is enlarged, moved about by the hand, and fits again', async () 
   await expect.poll(reached).toBe('page.html');
 });
 
-test('a file that crashes its page is said not to be shown, and the workspace goes on', async () => {
+test('if the page of a file crashes, the user is told so and the workspace keeps running', async () => {
   await openFound('File 4997');
   await expect.poll(() => readFile('document.title')).toBe('File 4997.txt');
   await run('window.stays = true');
@@ -372,7 +372,7 @@ function song(seconds: number): Buffer {
   return Buffer.concat([head, Buffer.alloc(seconds * rate, 128)]);
 }
 
-test('of a long text only what is visible is laid out, but all of it is copied and printed', async () => {
+test('only the visible part of a long text is laid out, but the whole text is copied and printed', async () => {
   const lines = Array.from({ length: 5_000 }, (_, at) => `Line ${at} of a long text\n`).join('');
   workspace.keep(MANY + 5, 'long.txt', lines);
   await openFound('long');
@@ -388,7 +388,7 @@ test('of a long text only what is visible is laid out, but all of it is copied a
 
   xdotool('key', 'ctrl+a');
   const copied = async () => {
-    // On a busy computer the text is selected later than the key to copy it is pressed.
+    // Tried again, because a busy computer may select the text only after this key was pressed.
     xdotool('key', 'ctrl+c');
     return (await desktop.clipboard.read()).map(item => 'text' in item && item.text);
   };
@@ -403,11 +403,14 @@ test('of a long text only what is visible is laid out, but all of it is copied a
   await expect.poll(reached).toBe('long.txt');
 });
 
-/** Asks the page to save its work, and shows a new one that has only what the workspace saved. */
+/**
+ * Does what a lock does: asks the page to save its work, and loads it again without its own
+ * storage.
+ */
 async function lock() {
   const answers: unknown[] = [];
   const stop = desktop.channels.on('work-guard:result', (_, id) => answers.push(id));
-  // A page that has just loaded may not hear the first question.
+  // Asks again, because a page that has just loaded may miss the first question.
   const ask = () => {
     main().page.send('work-guard:check', 'lock', 'unattended');
     return answers;
@@ -425,7 +428,7 @@ async function reload() {
 
 const openName = () => read('document.querySelector(".file-viewer h2")?.textContent ?? "none"');
 
-test('a file that was open at a lock is opened again, also by a page in another language', async () => {
+test('a file that was open at a lock is opened again, also if the page reloads afterwards', async () => {
   await reload();
   await keyboardIn(main());
   await openFound('File 4998');
@@ -437,7 +440,8 @@ test('a file that was open at a lock is opened again, also by a page in another 
 });
 
 test('a file that was open when the page crashed is not opened again, not even after a lock', async () => {
-  // The first page has opened the file by itself after a lock, the second one at the wish of the user.
+  // The first time, the page has opened the file again after a lock. The second time, the user
+  // opens it.
   for (const isOpen of [true, false]) {
     if (!isOpen) await openFound('File 4998');
     await expect.poll(openName).toBe('File 4998.txt');
@@ -544,7 +548,7 @@ test('files are taken where the hand let them go as it came to another row', asy
   };
   await expect.poll(drop, { interval: 500 }).toBe(true);
 
-  // Also above an open file, whose own page could not keep them.
+  // Files can also be dropped on an open file, although its own page couldn't save them.
   workspace.files.clear();
   workspace.keep(0, 'File 0.txt', 'words');
   await run('document.querySelector(".kept-files").parentElement.scrollTop = 0');

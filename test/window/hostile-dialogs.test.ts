@@ -38,7 +38,7 @@ test('the question whether to replace a file shows its name as it stands', async
   await saved;
 });
 
-test('a page is offered no way to write files on the disk, and nothing that Qt does not support', async () => {
+test('pages have no functions that write files on the disk or that Qt does not support', async () => {
   const view = await open('offers', site.url('/'));
   const offers = `[
     ...['showOpenFilePicker', 'showSaveFilePicker', 'showDirectoryPicker', 'EyeDropper',

@@ -15,7 +15,7 @@ const FIELDS = {
   calendars: '<input type="date">',
   colours: '<input type="color">',
   files: '<input type="file">',
-  // Only newer versions of Chromium let a page open these.
+  // Only newer versions of Chromium let a page open a drop-down list by a script.
   choices: '<select><option>0</option><option>1</option></select>',
 };
 
@@ -133,7 +133,7 @@ test('a print dialog leaves the keyboard focus to another window in which the us
   const other = await typingInOtherWindow();
   await hasRun();
   await expect.poll(() => windowSizes().length).toBe(3);
-  // The dialog might take the focus a moment later, as after a double click.
+  // Waits, because the dialog might take the focus a moment after it has appeared.
   await wait(systemClock, 1000);
   xdotool('type', '1234');
   await expect.poll(() => typedIn(other)).toBe('1234');

@@ -85,7 +85,7 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
   await page.run("document.querySelectorAll('.note')[1].focus()");
   xdotool('key', 'Delete');
   await expect.poll(texts).toEqual(['Note 0. abc', 'Note 2. ', 'Note 3. ']);
-  // The backend has deleted the note too, so restoring it must put it back in its place there.
+  // Waits until the backend has deleted the note too, so that it has to be restored there as well.
   await expect.poll(() => held.has(idOf(1))).toBe(false);
   xdotool('key', 'Return');
   await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);

@@ -70,13 +70,16 @@ test('a document opens in its program, which runs on; without one nothing opens'
 
 test('a browser takes nothing over from the windows: neither files nor deafness', async () => {
   await desktop.windows.create({ width: 300, height: 200 }).page.load('about:blank');
-  /** Returns what the browser got, once it has finished: until then, it writes into the folder of this test. */
-  const taken = async () => {
+  /**
+   * Starts a browser. Returns what it has inherited from the window host, as soon as it has listed
+   * that.
+   */
+  const inherited = async () => {
     rmSync(file('browser.log'), { force: true });
     await desktop.outside.openAddress('https://example.com/');
     await expect.poll(() => existsSync(file('browser.log'))).toBe(true);
     return readFileSync(file('browser.log'), 'utf8');
   };
-  // Sometimes a browser gets what Chromium opens in the very moment in which the browser starts.
-  await expect.poll(taken).not.toMatch(/socket|pipe|deaf/);
+  // Tried again, because a browser may inherit a socket that Chromium opens at the same moment.
+  await expect.poll(inherited).not.toMatch(/socket|pipe|deaf/);
 });

@@ -145,7 +145,7 @@ const ANSWERS: Readonly<
     response.setHeader('cross-origin-opener-policy', 'same-origin');
     sendPage(response, '<title>apart</title>');
   },
-  /** As a frame, it asks Chromium for a process of its own. */
+  /** Asks Chromium for a process of its own when it is loaded in a frame. */
   '/own-process'(response) {
     response.setHeader('origin-agent-cluster', '?1');
     sendPage(response, '<title>own process</title>');

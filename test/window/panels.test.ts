@@ -33,7 +33,7 @@ const { workspace, site, main, desktop, views, press, write, browse, xdotool } =
     ground => setupPresentationHandlers(ground, guarded),
     registerWindowControlsIpc,
   ]);
-/** The page that shows the open file. The one before it may still be there for a moment. */
+/** Returns the newest page that shows a file, because the previous one may not be closed yet. */
 const filePage = () =>
   desktop.pages.all().findLast(({ session }) => session.partition === FILE_PAGE_PARTITION);
 site.serve('/typed', '<title>typed</title><input>');
@@ -264,7 +264,8 @@ test('a link in a PDF leads the person from a window of its own to a tab of the 
   const links = ['chapter2.pdf', ...pages, site.url('/linked')];
   workspace.keep(10, 'manual.pdf', await linkedPdf(...links));
   await press('nav [title=Files]');
-  // The file that was open there last takes the keyboard, which would close the menu.
+  // Waits until the file that was opened last has the keyboard focus, because taking it closes
+  // menus.
   await expect.poll(async () => filePage()?.value('document.hasFocus()')).toBe(true);
   await press('.files .elsewhere button');
   await press('.files .elsewhere .entries button');

@@ -418,13 +418,13 @@ test('the app closes the folders of all sites when it exits, and then finishes p
   await expect.poll(() => hasOpenFile(siteFolders)).toBe(true);
   const asked = page.print();
   await expect.poll(dialogs).toBe(1);
-  // The dialog has offered a name that was free.
+  // The dialog has already offered this name, because no file had it then.
   writeFileSync(file, 'mine');
   const copies = [...TO_PAGES, '1', 'Tab', '2', '0', 'Tab', '2', 'Return'];
   const printed = answered(asked, 'alt+y', ...copies);
   await expect.poll(isWriting, { interval: 10 }).toBe(true);
   expect(readFileSync(file, 'utf8')).toBe('mine');
-  // Nothing more can be printed until the process that draws the pages is resumed.
+  // Suspends the process that draws the printed pages, so that printing can't finish yet.
   const drawers = processesBelow(process.pid, 'sheets.py');
   const resumeDrawers = () => signalAll(drawers, 'SIGCONT');
   signalAll(drawers, 'SIGSTOP');

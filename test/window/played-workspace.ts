@@ -29,7 +29,10 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   const held = new Map(
     Array.from({ length: notes }, (_, place) => [idOf(place), `Note ${place}. `]),
   );
-  /** The notes' ids as they are listed, with those of deleted notes, which keep their place if they are restored. */
+  /**
+   * The ids of all notes in their order. Those of deleted notes stay, so that a restored note keeps
+   * its position.
+   */
   const order = new Set(held.keys());
   const files = new Map<string, Uint8Array>();
   /** What pages change and follow, by the address. */

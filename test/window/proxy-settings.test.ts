@@ -5,7 +5,10 @@ import { WINDOW_HOST } from './real-desktop.ts';
 
 const START = { name: 'Test', icons: '', switches: {}, schemes: [], safeAnswers: {} };
 
-/** Asks a window host that runs with these variables. Returns its answer and the events before it. */
+/**
+ * Starts a window host with these environment variables, and asks it which proxy to use for the
+ * URL. Returns the answer and the events that were sent before it.
+ */
 async function askForProxy(settings: string, url = 'https://b.test/') {
   const variables = settings.split(' ').map(setting => setting.split('='));
   const [python, ...words] = WINDOW_HOST.command;
@@ -47,14 +50,14 @@ test.concurrent.each([
   else expect(proxy).toMatchObject(expected);
 });
 
-test('all_proxy is followed for the kind of addresses that has no proxy of its own', async () => {
+test('all_proxy is used for http addresses if only https addresses have a proxy of their own', async () => {
   const settings = 'https_proxy=http://proxy.test all_proxy=socks5://other.test';
   const { proxy } = await askForProxy(settings, 'http://b.test/');
   expect(proxy).toMatchObject({ kind: 'socks', host: 'other.test' });
 });
 
 test.concurrent.each(['https_proxy=https://proxy.test:443', 'https_proxy=socks4://proxy.test'])(
-  '%s is refused, because this kind of proxy cannot be used, and reported once',
+  '%s is refused and reported once, because the app does not support this kind of proxy',
   async setting => {
     const { error, events } = await askForProxy(setting);
     expect(error).toBe('unsupported');

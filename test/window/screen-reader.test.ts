@@ -66,7 +66,7 @@ test('a screen reader can go on reading after a page has crashed', async () => {
   window.destroy();
 });
 
-test('no page moves its elements by aria-owns, which can crash Chromium', async () => {
+test('the attribute aria-owns is removed from pages, because it can crash Chromium', async () => {
   const page = '<p aria-owns="a"></p><p id="a"></p><div></div>';
   const server = createServer((_, response) => {
     response.writeHead(200, { 'content-type': 'text/html' }).end(page);
@@ -111,7 +111,10 @@ function toldWindows(): number {
   return childrenOf('root').length;
 }
 
-/** Returns the names of everything that a screen reader finds, after asking for its place too. */
+/**
+ * Returns the names of all elements that a screen reader finds. Also asks for the position of each
+ * element, because that crashed the window host with Qt 6.4 and 6.8 after a page had crashed.
+ */
 function readEverything(from = 'root'): readonly string[] {
   const name = /string "(.*)"/.exec(ask(from, PROPERTY, `string:${ACCESSIBLE}`, 'string:Name'));
   ask(from, `${ACCESSIBLE}.GetIndexInParent`);
@@ -126,7 +129,7 @@ function childrenOf(id: string): readonly string[] {
 const ACCESSIBLE = 'org.a11y.atspi.Accessible';
 const PROPERTY = 'org.freedesktop.DBus.Properties.Get';
 
-/** Asks as a screen reader does. Throws if the window host doesn't answer. */
+/** Returns the window host's answer to a question of a screen reader. Throws if there is none. */
 function ask(id: string, ...question: readonly string[]): string {
   const [, program = ''] = /^program (.+)$/m.exec(said) ?? [];
   const to = [`--bus=${address}`, '--print-reply', `--dest=${program}`];

@@ -8,7 +8,8 @@ const site = await openOutsideSite();
 const { desktop, bridgeScript } = realDesktop(
   around => {
     site.trustIn(around);
-    // As if very many pages were open, Chromium has pages of all kinds share these.
+    // Makes external pages share processes with the app's own pages, as if very many pages were
+    // open.
     around.application.switches.append('renderer-process-limit', '3');
   },
   undefined,
@@ -30,7 +31,8 @@ test("a process that one of the app's own pages uses is neither limited nor kill
   external.push(await show('external'));
   await expect.poll(limited).not.toContain(false);
   for (let at = 0; at < 3; at += 1) external.push(await show(`external${at}`));
-  // Chromium chooses a process for each page at random.
+  // Opens more of the app's own pages until each process has one. Chromium chooses the process at
+  // random.
   const limitedWithMore = async () => {
     own.push(await show(`own${own.length}`, { bridgeScript }));
     return limited();

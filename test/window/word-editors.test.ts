@@ -17,7 +17,10 @@ const SIGN_IN = 'https://login.microsoftonline.com/common';
 /** From then on nothing is saved. */
 const LOSE_SIGN_IN = "fetch(location, { method: 'DELETE' })";
 const GO_ASTRAY = "location = 'https://pin.example.com/card'";
-/** Reloads the workspace's page as after a crash. In this test it doesn't take back its document. */
+/**
+ * Reloads the workspace's page as after a crash. The page of this test doesn't show its document
+ * again.
+ */
 async function reloadAfterCrash() {
   const { page } = main();
   expect(editorProtection().preserveManagedEditorsBeforeRecovery(main())).toBe(true);

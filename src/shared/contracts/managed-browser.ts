@@ -34,7 +34,7 @@ export type ViewEvent =
   | { readonly type: 'focused' }
   /** Pressed inside the view, whose own page has no use for the key. */
   | { readonly type: 'key'; readonly act: BrowserAct }
-  /** Pressed in a page that shows a file, which had no use for the key. */
+  /** The user has pressed a key that the page of a file doesn't use. */
   | { readonly type: 'press'; readonly press: KeyPress }
   /** The person is asked whether the document may close, and should see it. */
   | { readonly type: 'editor-asked' }

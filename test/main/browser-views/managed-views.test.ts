@@ -238,7 +238,7 @@ test('a name is used anew only in its own window, and there are never more than 
   expect(last.isDestroyed()).toBe(true);
 });
 
-test('a file is shown next to 32 websites, by a page that can load no other file', async () => {
+test('a file can be shown although 32 websites are open, unless the request for it is invalid', async () => {
   const { main, newest, host } = await managedViews();
   for (let place = 0; place < 32; place += 1) await main.ask('create', { id: `view-${place}` });
   const id = '00000000-0000-4000-8000-000000000001';

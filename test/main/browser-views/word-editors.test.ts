@@ -150,7 +150,7 @@ test('a document outlives the page around it, in a window that asks before it cl
   expect(editorProtection.blockManagedEditorHostReload(main.window)).toBe(false);
   const recovered = window();
   expect([recovered === main.window, page.isDestroyed()]).toEqual([false, false]);
-  // Whatever happens to the page, the user gets the document back.
+  // The user gets the document back even if the workspace's page never loads again.
   await clock.advance(30_000);
   expect(isSeen()).toBe(true);
 
@@ -162,7 +162,7 @@ test('a document outlives the page around it, in a window that asks before it cl
 test('a document is not shown in its own window while the page around it reloads', async () => {
   const { main, window, isSeen, ground, setEpoch, editorProtection, clock } = await openDocument();
   const reload = () => main.window.page.load(main.window.page.url());
-  // The page crashes soon after the workspace was unlocked.
+  // The workspace's page crashes soon after an unlock.
   setEpoch(2);
   const workspace = ground.desktop.windows.create({ width: 800, height: 600, page: OWN });
   workspace.show();
@@ -174,7 +174,7 @@ test('a document is not shown in its own window while the page around it reloads
   workspace.show();
   await settled();
   expect(isSeen()).toBe(false);
-  // The page crashes again soon.
+  // The page crashes two more times, each time soon after it has loaded.
   for (const _ of [1, 2]) {
     await reload();
     await clock.advance(2_000);

@@ -15,7 +15,7 @@ const UNUSED = 0xffffffff;
 function documentWithPassword(sectorBytes: number, documentBytes: number) {
   const perSector = sectorBytes / 4;
   const documentSectors = Math.ceil(documentBytes / sectorBytes);
-  // Enough for the table's own sectors too.
+  // A little more than the document needs, because the table's own sectors have entries too.
   const tableSectors = Math.ceil((documentSectors * 1.02 + 10) / perSector);
   const listSectors = Math.ceil(Math.max(0, tableSectors - 109) / (perSector - 1));
   const directoryAt = tableSectors + listSectors;
@@ -78,7 +78,7 @@ function documentWithPassword(sectorBytes: number, documentBytes: number) {
 it.each([
   { sectorBytes: 512, documentBytes: 20_008 },
   { sectorBytes: 4096, documentBytes: 20_008 },
-  // The header has no room for the list of the table's sectors.
+  // In so large a document, the list of the table's sectors doesn't fit into the header.
   { sectorBytes: 512, documentBytes: 9_000_008 },
 ])('recognises a half-written document with sectors of $sectorBytes bytes', async size => {
   const path = join(await temporaryFolder(), 'document');

@@ -121,7 +121,7 @@ test.each([
   ['a cover that ends in a lock', ['closing', 'answer', 'closing', 'lock']],
   ['a cover that the user ends', ['closing', 'answer']],
 ] as const)(
-  'a message says that %s has interrupted connecting, until the next lock',
+  'if %s has interrupted connecting, a message says so until the next lock',
   async (_, steps) => {
     const { mailbox, answers } = held();
     let cancel = () => {};

@@ -368,7 +368,7 @@ test('half a document takes no other one’s place, and does not keep it from be
 
 test('half of a document with a password does not replace the complete one', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  // LibreOffice has written it.
+  // This document was saved by LibreOffice.
   const complete = await readFile(new URL('with-password.docx', import.meta.url));
   const half = complete.subarray(0, complete.length / 2);
   const { file, later, workspace, copies } = await laidOpen();

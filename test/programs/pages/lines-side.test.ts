@@ -26,7 +26,7 @@ it.each([
   expect(ownDirection(text)).toEqual({ dir, style: { textAlign } });
 });
 
-// A search that goes on past these line ends takes minutes.
+// This takes minutes if the search for the first letter of a line doesn't stop at these line ends.
 it.each(['\r', '\u2028', '\u2029'])(
   'finds the side of a long text without letters whose lines end with %j',
   { timeout: 10_000 },

@@ -178,7 +178,7 @@ it('opens a file again after a lock, but not after the whole app was killed', as
 
   afterKill.places.set('files', { text: 'film', at: 12 });
   await afterKill.keepDesk();
-  // The page still shows the film while others save their work.
+  // The video continues to play while other pages save their work.
   afterKill.places.set('files', { text: 'film', at: 17 });
   afterKill.desk.open('notes');
   await clock.advance(5_000);

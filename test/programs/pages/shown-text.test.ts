@@ -34,8 +34,10 @@ test('a line that the engine would lay out for a minute becomes several', () => 
   expect(shown.split('\n').map(line => [...line].length)).toEqual([5_000, 5_000, 2_000, 5]);
 });
 
-// A search that begins again at each character of a line takes a minute.
-test('reads a text of 8 MB whose lines are almost too long', { timeout: 10_000 }, () => {
+// This takes a minute if the search for long lines starts again at each character.
+test('reads a text of 8 MB within 10 seconds if its lines are almost too long', {
+  timeout: 10_000,
+}, () => {
   const text = `${'x'.repeat(4_999)}\n`.repeat(1_600);
   expect(shownText(utf8(text), 'en') === text).toBe(true);
 });

@@ -136,9 +136,11 @@ interface FileToShow {
   readonly id: string;
   readonly name: string;
   readonly size: number;
-  /** In seconds: a film or a song waits there. Without it, it plays by itself. */
+  /**
+   * Position in seconds at which a video or a sound file waits. If missing, it starts by itself.
+   */
   readonly from?: number | undefined;
-  /** The colour until the page is drawn, as `#RRGGBB`. */
+  /** The colour that the view shows until its page is painted, as `#RRGGBB`. */
   readonly background: string;
 }
 

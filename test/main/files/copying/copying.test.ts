@@ -251,7 +251,7 @@ describe('a disk', () => {
     );
   });
 
-  it('that is pulled out before its folder is flushed keeps the temporary name in the list', async () => {
+  it('that is pulled out before its folder is flushed leaves the temporary file in the journal', async () => {
     const flushed: string[][] = [];
     const rig = await copying({
       async flushFolder(folder) {
@@ -260,7 +260,8 @@ describe('a disk', () => {
       },
     });
     expect(await rig.copy([rig.file('a', 'a', 'Trips'), gone404(rig)])).toMatchObject({ saved: 1 });
-    // First the folder that has the new folder, then the one that has the new file.
+    // First the folder that contains the new folder is flushed, then the one that contains the new
+    // file.
     expect(flushed.slice(0, 2)).toEqual([['Trips'], ['a']]);
     expect(rig.journal.list()).toHaveLength(2);
   });

@@ -115,7 +115,7 @@ test('after a lost answer, the user reads whether the change was made', async ()
   loseAnswer('removeDevice');
   expect(await desk.remove('Old computer 3')).toBe('Old computer 3 was removed.');
 
-  // The service has ended the earlier sign-in for one that never arrived.
+  // The service has ended the earlier session, but its answer with the new session is lost.
   loseAnswer('startSession');
   await screens.signInAgain();
   expect(desk.shown()).toMatchObject({ screen: 'account', signedIn: false, sentences: [] });
@@ -130,7 +130,7 @@ test('after a lost answer, the user reads whether the change was made', async ()
   await studio.client.stop();
 });
 
-test('a computer that could not be removed while the account was kept can be removed right afterwards', async () => {
+test('if keeping the account did not remove a computer as well, it can be removed right afterwards', async () => {
   const at = await accountServiceForTest();
   const { client, screens, open, remove } = await computer(at, 'Desk');
   at.service.command({ do: 'fill', account: ADA.email });

@@ -62,7 +62,7 @@ describe('the documents', () => {
     ['ENOSPC', 'ENOSPC'],
     ['EIO', 'unexpected-failure'],
   ])(
-    'stay open after a write that failed with %s, and can be accepted again',
+    'stay open if saving the acceptance fails with %s, and can then be accepted again',
     async (code, shown) => {
       const { flow, write, store, card } = await make();
       write.mockRejectedValueOnce(Object.assign(new Error(), { code }));

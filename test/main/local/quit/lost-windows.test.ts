@@ -34,7 +34,7 @@ it.each([
     await written();
   }
   const { wereTooMany, written } = begin();
-  // After a lock, all pages are restored as they were.
+  // The second call is that after a lock, when all pages load without waiting for the user.
   expect([wereTooMany(), wereTooMany()]).toEqual([mustWait, false]);
   await written();
 });

@@ -61,7 +61,7 @@ test.each<[string, string | undefined, boolean]>([
   });
 });
 
-test('lets the pages that show files reach the front too, once the workspace has the policy', () => {
+test("lets the pages that show files connect to the front, but not before the workspace's own pages", () => {
   const files = memorySession();
   expect(() => policy.admitFilePagesToFront(files.session)).toThrow('no session yet');
   const own = memorySession();

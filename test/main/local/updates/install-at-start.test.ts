@@ -126,7 +126,8 @@ it.each<Refused>([
   },
   {
     detail: 'INSTALL_NOT_NOW (withdrawn)',
-    // Even an update that would not be installed now is forgotten, because a later quit installs it.
+    // This update would not be installed now anyway, because the last check for updates is too old.
+    // It must be forgotten nevertheless, because the app could install it when it quits.
     prepare: async ({ folder, remember }) => {
       await remember({}, { validUntilMs: 0 });
       await writeUpdateState(folder, { channels: { stable: WITHDRAWS_UPDATE } });

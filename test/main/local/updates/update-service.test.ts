@@ -224,7 +224,7 @@ it.each([
   expect(later.waiting.readyToInstall()).toBe(true);
 });
 
-it('deletes a withdrawn installer while the next one, which has the same file name, has to wait', async () => {
+it('deletes a withdrawn installer even if the download of the next one, with the same file name, must wait', async () => {
   const { run, publish, release, offer, feed, downloads } = await computer();
   publish();
   await (await run()).check();
@@ -234,7 +234,7 @@ it('deletes a withdrawn installer while the next one, which has the same file na
   await (await run('1.0.0', { installing })).check();
   expect(await downloads()).toEqual([]);
 
-  // What has arrived of the next installer is kept while it has to wait.
+  // The next installer stays partly downloaded while its download has to wait.
   feed.misbehave({ route: 'file', do: 'fall-silent', after: 1000 });
   const interrupted = await run();
   await interrupted.checkNow();

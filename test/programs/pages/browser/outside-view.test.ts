@@ -50,7 +50,7 @@ it('a page that another window has sent loads no more', () => {
   expect(view.page().isLoading).toBe(false);
 });
 
-it('keeps the letters of a title in order, whatever the page puts between them', () => {
+it('removes characters from the title of a page that would show it in reverse', () => {
   const { view, tell } = opened('https://a/');
   tell({ type: 'title', url: 'https://a/', title: 'Your\u202e bank\u200f' });
   expect(view.page().title).toBe('Your bank\u200f');

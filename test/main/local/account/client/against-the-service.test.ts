@@ -66,7 +66,7 @@ test('an answer that was lost with a spent handle costs nobody the sign-in', asy
 });
 
 test.each(['startSession', 'readAccount'] as const)(
-  'in the first run, another account can sign in at the second attempt after a lost answer to %s',
+  'in the first run, another account can sign in at the second attempt if the answer to %s was lost',
   async route => {
     const rig = await accountServiceForTest();
     const computer = await accountComputer(rig);
@@ -91,7 +91,7 @@ async function removedComputer() {
   return { computer, client, loseSignIn };
 }
 
-test('after a removal, the right account can sign in although a wrong one may have been registered', async () => {
+test('a removed computer can sign in to its account even if the answer for a wrong account was lost', async () => {
   const { computer, client, loseSignIn } = await removedComputer();
   computer.person = GRACE;
   await loseSignIn('google');
@@ -100,7 +100,7 @@ test('after a removal, the right account can sign in although a wrong one may ha
   expect(said(await client.signIn())).toBe('ok');
 });
 
-test('after a removal and a restart, the right account can sign in although a wrong one was registered', async () => {
+test('if the answer for a wrong account was lost, a removed computer can sign in after a restart', async () => {
   const { computer, client, loseSignIn } = await removedComputer();
   computer.person = GRACE;
   await loseSignIn('google');
@@ -109,7 +109,7 @@ test('after a removal and a restart, the right account can sign in although a wr
   expect(said(await computer.run().signIn())).toBe('ok');
 });
 
-test('after a removal, this computer is added only once although answers to its sign-ins were lost', async () => {
+test('a removed computer is added to its account only once if answers to its sign-ins are lost', async () => {
   const { client, loseSignIn } = await removedComputer();
   await loseSignIn('email');
   await loseSignIn('email');
@@ -117,7 +117,7 @@ test('after a removal, this computer is added only once although answers to its 
   expect(await client.listDevices()).toMatchObject({ value: [{ current: true }] });
 });
 
-test('a sign-in that was saved while the program quit is still there at the next start', async () => {
+test('a sign-in that is saved while the program quits is still valid at the next start', async () => {
   const rig = await accountServiceForTest();
   const computer = await accountComputer(rig);
   let stopped: Promise<void> | undefined;
