@@ -18,17 +18,19 @@ import { workspace } from './workspace.ts';
 const asked = new URLSearchParams(location.search);
 const [id = '', name = '', from] = ['id', 'name', 'from'].map(key => asked.get(key) ?? undefined);
 const size = Number(asked.get('size'));
-// A session that has ended locks the workspace, which closes this page too.
+// This page does nothing when the session ends, because the workspace locks then and closes the
+// page.
 const { addressOf, readPart } = workspace(systemClock, () => {}).kept;
 
 document.title = name;
 document.body.className = 'file-page front';
 keepReadingKeys();
-// The program sends this event in time for the page to change.
+// The window host sends this event early enough for the page to prepare itself.
 addEventListener('beforeprint', prepareForPrinting);
 refuseDroppedFiles();
 addEventListener('dragenter', event => hasFiles(event) && report('filesAbove'));
-// The workspace's page decides how large the text is, here too.
+// Only reports which text size the user wants, because the workspace's page sets the size of all
+// views.
 onSizeWanted(
   () => 1,
   size => report(size === 1 ? 'normalSize' : size > 1 ? 'larger' : 'smaller'),

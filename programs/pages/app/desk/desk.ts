@@ -137,7 +137,7 @@ export function openDesk({
     isNew,
     /** What stood on it then lies below whatever has been opened since; at rest it shows nothing by itself. */
     bringBack(earlier: unknown, isAtRest = false) {
-      const known = isAtRest ? knownOf(earlier).map(atRest) : knownOf(earlier);
+      const known = isAtRest ? knownOf(earlier).map(withNothingLoaded) : knownOf(earlier);
       if (known.length === 0) return;
       const since = windows.filter(({ id }) => id !== begunWith?.id);
       const fromTop = [...known].sort((one, other) => other.level - one.level);
@@ -181,8 +181,11 @@ function knownOf(earlier: unknown): readonly DeskWindow[] {
   return earlier.map(draftAsNotes).filter(isDeskWindow);
 }
 
-/** Returns a window whose pages, documents and files are only loaded when the user asks for them. */
-function atRest(window: DeskWindow): DeskWindow {
+/**
+ * Returns the window in a state in which its tabs and its file load only when the user asks for
+ * them.
+ */
+function withNothingLoaded(window: DeskWindow): DeskWindow {
   const { tabs } = window;
   return {
     ...withFileClosed(window),

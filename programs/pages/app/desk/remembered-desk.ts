@@ -39,20 +39,23 @@ export function rememberDesk({
   clock,
 }: RememberedDeskPorts) {
   /**
-   * What was saved last. Null until the earlier windows have been read, which must not be
-   * overwritten.
+   * What was saved last. Null until the earlier windows have been read, so that nothing overwrites
+   * them before.
    */
   let remembered: string | null = null;
   let isWaiting = false;
   let keptAt = Number.NEGATIVE_INFINITY;
   const writing = serialQueue();
-  /** The id of the file that was open when the page was last asked whether it may be closed. */
+  /**
+   * The id of the file that was open when the main side last asked the page whether it may be
+   * closed. The page could answer, so this file doesn't make it hang.
+   */
   let harmlessFile: string | undefined;
 
   /**
-   * Saves the windows as they are when its turn comes. An open file is saved as closed unless the
-   * page may now be closed: if the file makes the page hang or crash, the next page doesn't open it
-   * again.
+   * Saves the open windows as soon as all earlier calls have finished. If the page isn't about to
+   * be closed, an open file is saved as closed. Otherwise a file that makes the page hang or crash
+   * would be opened again by the next page.
    */
   const save = (isLeaving: boolean) =>
     writing.run(async () => {
@@ -68,7 +71,8 @@ export function rememberDesk({
     });
 
   async function begin() {
-    // If apps are open in windows of their own, the user has closed or moved what was open here.
+    // True if apps are open in windows of their own. Then only this page has reloaded. If it has no
+    // inner windows, the user has closed them all or moved them out, so none are restored.
     const isCleared = await elsewhere?.begin();
     if (desk.isNew && !isCleared) {
       const [earlier, answer] = await Promise.all([
@@ -87,7 +91,8 @@ export function rememberDesk({
   function keepSoon() {
     if (isWaiting) return;
     isWaiting = true;
-    // Doesn't wait for a question of the main side, because nobody asks before a power cut.
+    // Saves each change soon, and not only when the page is about to be closed, because the power
+    // may fail.
     const rest = keptAt + PAUSE_MS - clock.elapsed();
     clock.after(Math.max(ACT_MS, rest), () => {
       isWaiting = false;
@@ -99,8 +104,8 @@ export function rememberDesk({
 
   return Object.freeze({
     /**
-     * Saves the open file as open, because a page that is asked whether it may be closed still
-     * responds.
+     * Called when the main side asks whether the page may be closed. Saves an open file as open,
+     * because a page that can answer this question doesn't hang.
      */
     keepDesk: () => save(true),
   });

@@ -22,7 +22,8 @@ const changed = listenerList();
 const earlierIn = (room: Room) => earlier.now().find(window => window.room === room)?.written;
 
 /**
- * In which text of a room the person wrote last, or which of its files is open, and where in it.
+ * Remembers for each app which text the user edited last, or which file is open, and the position
+ * in it.
  */
 export const lastWritten = Object.freeze({
   in: (room: Room): Written | undefined => places.get(room) ?? earlierIn(room),
@@ -43,8 +44,8 @@ export const lastWritten = Object.freeze({
     store();
   },
   /**
-   * Lets the next page in this window open the same file. Called when the page is left without a
-   * crash.
+   * Lets the next page in this window open the same file. Called when the page is unloaded
+   * normally, and not when it crashes.
    */
   keepFileOpen: () => store({ isLeaving: true }),
   onChange: changed.add,
@@ -57,8 +58,9 @@ function keep(room: Room, written: Written) {
 }
 
 /**
- * Stores the places for the next page in this window. The open file is stored as closed until the
- * page is left: if the file makes the page hang or crash, the next page doesn't open it again.
+ * Stores the positions for the next page in this window. The open file is stored as closed until
+ * the page is unloaded. Otherwise a file that makes the page hang or crash would be opened again by
+ * the next page.
  */
 function store({ isLeaving = false } = {}) {
   const stored = new Map(places);
@@ -86,8 +88,10 @@ export function useWrittenBefore(room: Room, show: (written: Written) => void, i
 }
 
 /**
- * Follows the caret as the person moves it: a text that is only shown anew moves it too. Answers
- * what does so where the page has moved it for them.
+ * Remembers the position of the caret whenever the user types, presses a key or clicks in the
+ * field. Other movements don't count, because the caret also moves when the text is only shown
+ * again. Returns a function that remembers the position after the page itself has moved the caret
+ * for the user.
  */
 export function useCaret(field: RefObject<HTMLTextAreaElement | null>, room: Room, text: string) {
   const follow = () => {

@@ -8,20 +8,21 @@ import { drawLastPicture } from './last-picture.ts';
 
 /** Most pages are there by then. */
 const FIRST_SIGHT_MS = 1_500;
-/** Those whose page was visible at least once since the workspace's own page began. */
+/** The views that have been visible at least once since the workspace's page was loaded. */
 const seen = new WeakSet<BoxedView>();
 
-/** A view that the program lays over a box of the workspace's page. */
+/** A view that is shown exactly above a box in the workspace's page. */
 interface BoxedView {
-  /** Resolves to what it shows now, as a JPEG file, or to null if it shows nothing. */
+  /** Resolves to a screenshot of the view as a JPEG file, or to null if the view shows nothing. */
   readonly picture: () => Promise<Uint8Array<ArrayBuffer> | null>;
-  /** Null hides it. */
+  /** Shows the view above this part of the workspace's page, or hides it if `place` is null. */
   readonly lay: (place: Bounds | null) => void;
 }
 
 /**
- * Keeps the view over its box while that moves, scrolls and grows. It lies above all that the
- * workspace's page draws, so only its last picture is left while something else reaches over the box.
+ * Keeps the view exactly above its box while the box moves, scrolls or changes its size. A view is
+ * always above everything that the workspace's page draws. So while another inner window overlaps
+ * the box, the view is hidden and the box shows a screenshot of it.
  */
 export function useViewBox(
   box: RefObject<HTMLElement | null>,

@@ -3,17 +3,17 @@ import { systemClock } from '../../../../../src/shared/timers.ts';
 import { afterCover } from '../../desk/covers.ts';
 
 /**
- * Calls `giveBack` when a menu or question has closed, and after a click that needs no keyboard, as
- * on a window's frame: both have taken the keyboard from the page in the view. Returns a function
- * that stops this.
+ * Calls `giveBack` whenever the workspace's page no longer needs the keyboard focus that it has
+ * taken from a view: after a menu or question has closed, and after a click on something that can't
+ * have the focus, such as a window's frame. Returns a function that stops this.
  */
 export function giveKeyboardBack(giveBack: () => void): () => void {
   function hearClick({ target }: MouseEvent) {
     const isUsed = target instanceof Element && target.closest(':focus') !== null;
-    // Waits, because the click may open another app.
+    // Waits until the click has been handled, because it may open another app.
     if (!isUsed) systemClock.after(0, giveBack);
   }
-  // In the capture phase, before a menu hands the keyboard on.
+  // Listens in the capture phase, because a menu moves the focus when it handles the click.
   addEventListener('click', hearClick, { capture: true });
   return together([
     () => removeEventListener('click', hearClick, { capture: true }),
@@ -22,8 +22,9 @@ export function giveKeyboardBack(giveBack: () => void): () => void {
 }
 
 /**
- * Called when the user works in a view. Otherwise the last field of the workspace's page would get
- * the keyboard again with the next press around the view.
+ * Takes the focus from the last field of the workspace's page. Called when the user starts to work
+ * in a view. Otherwise the field would get the keyboard again as soon as the user clicks next to
+ * the view.
  */
 export function forgetLastField(): void {
   const { activeElement: last } = document;

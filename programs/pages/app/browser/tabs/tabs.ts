@@ -267,9 +267,11 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       return keepClosed();
     },
 
-    /** Resolves to what the chosen page shows now, as a JPEG file, or to null if it shows nothing. */
+    /**
+     * Resolves to a screenshot of the current tab as a JPEG file, or to null if it shows nothing.
+     */
     picture: async () => (await chosen()?.view.picture()) ?? null,
-    /** Keeps the chosen page over that box of the workspace's page, and all others out of sight. */
+    /** Shows the current tab above this part of the workspace's page, and hides all other tabs. */
     lay(next: ManagedBrowserBounds | null) {
       place = next ?? place;
       chosen()?.view.lay(next);
