@@ -14,8 +14,8 @@ interface BoxedFileProps {
 }
 
 /**
- * The box over which the program lays the view with the file. The keyboard goes through it into the
- * view.
+ * The box above which the view with the file is shown. When the box gets the keyboard focus, it
+ * passes the focus on to the view.
  */
 export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
   const box = useRef<HTMLDivElement>(null);
@@ -29,8 +29,9 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
     const noteFocus = ({ target }: FocusEvent) => {
       if (target !== box.current) view.loseKeyboard();
     };
-    // After a card of the program, this page gets the keyboard instead of the view. It waits,
-    // because a press on a button here also gives the keyboard to this page first.
+    // After a card of the app has closed, this page gets the keyboard focus instead of the view,
+    // and gives it back. It waits, because this page also gets the focus first if the user clicks
+    // on one of its buttons.
     const comeBack = () => systemClock.after(0, () => view.hasKeyboard() && giveBack());
     addEventListener('focusin', noteFocus);
     addEventListener('focus', comeBack);
@@ -41,18 +42,20 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
     ]);
   }, []);
   return (
-    // biome-ignore-start lint/a11y/noNoninteractiveTabindex: the keyboard goes on in the view
-    // biome-ignore-start lint/a11y/noStaticElementInteractions: the same
+    // biome-ignore-start lint/a11y/noNoninteractiveTabindex: the box passes the focus on to the
+    // view biome-ignore-start lint/a11y/noStaticElementInteractions: the view handles the user's
+    // actions
     <div
       ref={box}
       class="view-box"
       tabIndex={0}
-      // The box is the last stop of the page, so Shift and Tab lead from the view to it.
+      // If the user presses Shift and Tab in the view, the focus returns to this box, which passes
+      // it on to the tools.
       onFocus={() => (view.hasKeyboard() ? focusTools() : view.focus())}
     >
       <canvas class="last-picture" onPointerDown={({ button }) => button === 0 && view.press()} />
     </div>
-    // biome-ignore-end lint/a11y/noNoninteractiveTabindex: the same
-    // biome-ignore-end lint/a11y/noStaticElementInteractions: the same
+    // biome-ignore-end lint/a11y/noNoninteractiveTabindex: the box passes the focus on to the view
+    // biome-ignore-end lint/a11y/noStaticElementInteractions: the view handles the user's actions
   );
 }

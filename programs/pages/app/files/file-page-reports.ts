@@ -1,20 +1,26 @@
 /**
- * A page that shows a file has no bridge. It reports to the workspace's page by the fragment of its
- * own address, which the workspace's page is told of whenever it changes.
+ * What a page that shows a file reports to the workspace's page. It writes the report into the
+ * fragment of its own address, because it has no access to the main side. The workspace's page is
+ * notified of each new address.
  */
 export type FilePageReport =
   /** The file is damaged, or of a kind that cannot be shown. */
   | 'notShown'
   | 'emptyFile'
-  /** The user pressed Escape, which the engine never reports as a key without use. */
+  /** The user pressed Escape. Unlike other keys that the page doesn't use, Qt doesn't report it. */
   | 'escape'
-  /** With Ctrl, the user turned the wheel or pressed a key that changes the size of the text. */
+  /**
+   * The user wants another text size, and turned the mouse wheel or pressed a key with Ctrl for it.
+   */
   | 'larger'
   | 'smaller'
   | 'normalSize'
-  /** The user drags files of the computer over this page, which cannot take them. */
+  /**
+   * The user drags files from another program over this page. Only the workspace's page can save
+   * them.
+   */
   | 'filesAbove'
-  /** Where a film or a song is, in seconds. */
+  /** The current position in a video or a sound file, in seconds. */
   | `at-${number}`;
 
 const REPORT = /#\d+:(notShown|emptyFile|escape|larger|smaller|normalSize|filesAbove|at-\d+)$/;
@@ -22,7 +28,7 @@ const REPORT = /#\d+:(notShown|emptyFile|escape|larger|smaller|normalSize|filesA
 let reported = 0;
 
 export function report(what: FilePageReport): void {
-  // With a number, because the same fragment again would change no address.
+  // The number makes each address a new one, even if the same report is sent again.
   reported += 1;
   history.replaceState(null, '', `#${reported}:${what}`);
 }

@@ -10,10 +10,12 @@ import type { KeptFile } from './kept-files.ts';
 interface FileViewPorts {
   readonly program: Pick<PageBridge, 'managedBrowser' | 'display'>;
   readonly file: KeptFile;
-  /** In seconds: a film waits there. Undefined if it plays by itself. */
+  /**
+   * Position in seconds at which a video or a sound file waits. If undefined, it starts by itself.
+   */
   readonly from: number | undefined;
   readonly onReport: (report: Exclude<FilePageReport, 'escape'>) => void;
-  /** Called with each key for which the file's page has no use. */
+  /** Called for each key press that the file's page doesn't use. */
   readonly onPress: (press: KeyboardEventInit) => void;
   /** Called when the user clicks into the file's page. */
   readonly onFocus: () => void;
@@ -21,11 +23,11 @@ interface FileViewPorts {
 
 export type FileView = ReturnType<typeof openFileView>;
 
-/** As in `look.css`. The program draws them before the file's page has any style. */
+/** Colours of `look.css`. The view shows one of them until the file's page is painted. */
 const [GROUND, PAPER] = ['#f5f2ec', '#ffffff'];
-/** A view still reports the keys that were pressed in it this long after it was closed. */
+/** After a view was closed, it still reports for this time which keys were pressed in it. */
 const LAST_KEYS_MS = 300;
-/** A page that responds again after printing is reported within this time. */
+/** If a page responds again after printing, this is reported within this time. */
 const RECOVERY_MS = 10_000;
 
 /**
@@ -49,9 +51,7 @@ export function openFileView(ports: FileViewPorts) {
   const { as } = shownAs(file.name);
   const plays = as === 'sound' || as === 'film';
 
-  /**
-   * Whatever goes wrong with a view is reported by its events. After a lock no call is answered.
-   */
+  /** Ignores a failed call, because events report whatever goes wrong with a view. */
   const order = (call: Promise<unknown>) => void call.catch(() => {});
 
   const stopListening = browser.onEvent(event => {
@@ -69,7 +69,7 @@ export function openFileView(ports: FileViewPorts) {
       isHanging = !event.responsive;
       giveUpIfHanging();
     }
-    // It may have been closed because it took too much memory.
+    // This also happens if the page was killed because it used too much memory.
     if (event.type === 'crashed') onReport('notShown');
     if (event.type === 'focused') {
       hasKeyboard = true;
@@ -90,29 +90,32 @@ export function openFileView(ports: FileViewPorts) {
     );
   }
 
-  /** The page does not respond either while it lays out a long text for the printer. */
+  /**
+   * Reports that the file can't be shown if its page hangs. Does nothing during printing, because a
+   * page doesn't respond while it lays out a long text for the printer.
+   */
   function giveUpIfHanging() {
     if (isHanging && !isPrinting && !isClosed) onReport('notShown');
   }
 
   async function print() {
     isPrinting = true;
-    // Nobody knows how long the user looks for a printer.
+    // Waits without a time limit, because the user may take long to choose a printer.
     await browser.print(id, {}).catch(() => {});
     isPrinting = false;
     systemClock.after(RECOVERY_MS, giveUpIfHanging);
   }
 
   function giveKeyboard() {
-    // Until the file is loaded, which may take for ever, the workspace's page hears Escape and
-    // other keys.
+    // Until the file has loaded, the workspace's page keeps the focus, so that Escape and the other
+    // keys work there. Some files never finish loading.
     if (!wantsKeyboard || !isReady || box === null) return;
     wantsKeyboard = false;
     const { activeElement: focused } = document;
     const isBox = focused instanceof HTMLElement && focused.matches('.view-box');
-    // The user may have opened a menu meanwhile, which needs the keyboard.
+    // Something else needs the focus, such as a menu that the user has opened meanwhile.
     if (!isBox && focused !== document.body) return;
-    // Otherwise the box would take the keyboard again as soon as the user presses a button next to
+    // Otherwise the box would get the focus again as soon as the user clicks on a button next to
     // it.
     if (isBox) focused.blur();
     order(browser.focus(id, isPressed));
@@ -138,12 +141,15 @@ export function openFileView(ports: FileViewPorts) {
       box = next;
       giveKeyboard();
     },
-    /** The keyboard goes to the file as soon as that is loaded and visible. */
+    /** Gives the file the keyboard focus as soon as it is loaded and visible. */
     focus() {
       wantsKeyboard = hasKeyboard = true;
       giveKeyboard();
     },
-    /** The user has pressed the last picture of the file, and means the file itself. */
+    /**
+     * Called when the user clicks on the screenshot that is shown while the view is hidden. The
+     * click is repeated in the view as soon as it has the focus.
+     */
     press() {
       isPressed = true;
     },

@@ -27,10 +27,10 @@ interface FileViewerProps {
   readonly files: KeptFiles;
   readonly desk: Desk;
   /**
-   * Where a film or a song waits until it is played, in seconds. Undefined if it plays by itself.
+   * Position in seconds at which a video or a sound file waits. If undefined, it starts by itself.
    */
   readonly from: number | undefined;
-  /** The user drags files over the app, which would take them. */
+  /** True while the user drags files over the app and could drop them there. */
   readonly takesFiles: boolean;
   readonly saveCopy: () => void;
   /** Shows the file before or after this one; absent where there is none. */
@@ -72,10 +72,10 @@ export function FileViewer({
   );
   useEffect(() => view?.close, []);
   useLayoutEffect(() => {
-    // After a lock, another app may be in front, in which the user writes.
+    // Doesn't take the focus from another app, which may be in front after a lock.
     if (viewer.current?.closest('.front')) focusFile();
   }, []);
-  // The PDF viewer has a button of its own for this.
+  // Called when the user presses the save button of the PDF viewer.
   useEffect(() => kelvora?.onShortcut(name => name === 'save' && saveCopy()), []);
   const [isBelowFiles, setBelowFiles] = useState(false);
   useEffect(() => {
@@ -84,7 +84,8 @@ export function FileViewer({
   }, [isBelowFiles, takesFiles]);
   const status = useRef<HTMLParagraphElement>(null);
   useKeptKeyboard(status, problem);
-  // A message about a copy takes its button, which may have the keyboard, with it.
+  // If the button in a message about a copy has the focus, and the message disappears, the viewer
+  // gets the focus.
   useChanges(files.tasks.onChange);
   useKeptKeyboard(viewer, files.tasks.all().length);
   const { as } = shownAs(file.name);
@@ -117,9 +118,12 @@ export function FileViewer({
     else openFile.playedTo(file.id, Number(report.slice('at-'.length)));
   }
 
-  /** Repeats a key press from the view here, for this app and for the workspace around it. */
+  /**
+   * Repeats a key press from the view in this page, so that this app or the workspace can handle
+   * it.
+   */
   function onPress(press: KeyboardEventInit) {
-    // A quick second key still comes from a view that has just closed.
+    // If this viewer has just been closed, the viewer of the next file gets the key press.
     const here = viewer.current ?? document.querySelector('.file-viewer') ?? document.activeElement;
     here?.dispatchEvent(
       new KeyboardEvent('keydown', { ...press, bubbles: true, cancelable: true }),
@@ -127,18 +131,20 @@ export function FileViewer({
   }
 
   const hear = (event: KeyboardEvent) => {
-    // In the other apps this key opens the search, which finds files by their names only.
+    // Doesn't open the search as in other apps, because it only finds files by their names.
     if (isText && isCommand(event, 'f')) {
       event.preventDefault();
       tell(texts.noFindInside);
     }
-    // Pressed in this page, this key never gets here: the program reports it as a shortcut.
+    // Only reached if the key was pressed in the view. If it is pressed in this page, the main side
+    // intercepts it and sends the shortcut "print".
     if (isCommand(event, 'p', { shift: true })) print();
     const isToRight = viewer.current && onwards(viewer.current) === 1;
     const [left, right] = isToRight ? [back, next] : [next, back];
     const beside = as === 'picture' && { ArrowLeft: left, ArrowRight: right };
     const act = { Escape: close, PageUp: back, PageDown: next, ...beside }[event.key];
-    // The keys with which the user reads a PDF file come from its view too.
+    // The view of a PDF file also reports the keys with which the user scrolls in it. They must not
+    // open another file.
     const isReading = as === 'pdf' && !event.isTrusted && event.key !== 'Escape';
     if (!act || isReading) return;
     event.preventDefault();
@@ -177,12 +183,12 @@ export function FileViewer({
   );
 }
 
-/** The view is hidden while files are dragged over it, and for this long afterwards. */
+/** The view is hidden while the user drags files over it, and for this time afterwards. */
 const DRAG_ENDS_MS = 500;
 
 /**
- * Hides all views as long as it is there. The workspace's page then gets what the user drops on
- * their pictures.
+ * Hides all views while this component exists, so that the workspace's page gets the files that the
+ * user drops there.
  */
 function HiddenViews() {
   useCover();

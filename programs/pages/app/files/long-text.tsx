@@ -1,6 +1,9 @@
 import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 
-/** Chromium needs up to 0.1 s to lay out a block of this length, if no font has its characters. */
+/**
+ * Minimum number of characters in a block of text. Chromium needs up to 0.1 s to lay out such a
+ * block if no font has its characters.
+ */
 const MIN_BLOCK_LENGTH = 2_000;
 /**
  * The usual number of characters in a line on the screen, and the height of such a line in `em`.
@@ -66,11 +69,11 @@ function layOutVisibleBlocks(scroller: Element, blocks: readonly Element[]): () 
       observer.unobserve(first);
       const isAtEnd = scroller.scrollTop + scroller.clientHeight >= scroller.scrollHeight - 1;
       first.classList.add('laid-out');
-      // The block may be higher than estimated. If the user has pressed the End key,
-      // its last line stays visible.
+      // The block may be higher than estimated. If the user has scrolled to the end of the text,
+      // the last line stays visible.
       if (isAtEnd && scroller.scrollTop > 0) scroller.scrollTop = scroller.scrollHeight;
-      // Reported again in the next frame, if they are still visible then. The page responds in
-      // between.
+      // Lays out only one block in each frame, so that the page keeps responding. The observer
+      // reports the other blocks again in the next frame, if they are still visible then.
       for (const block of others) {
         observer.unobserve(block);
         observer.observe(block);

@@ -1,20 +1,22 @@
 import { report } from './file-page-reports.ts';
 
 /**
- * With these keys the user reads a long text or an enlarged picture. Otherwise they lead to the
- * next file.
+ * These keys scroll a long text or an enlarged picture. If there is nothing to scroll, they open
+ * the next or the previous file.
  */
 const READING_KEYS = ['PageUp', 'PageDown', 'ArrowLeft', 'ArrowRight'];
 
 /**
- * Reports Escape, and keeps the reading keys in this page while its content is longer than the
- * window. The workspace's page gets each key for which this page has no use, and at the end of a
- * text the engine has none for them.
+ * Reports Escape to the workspace's page, which also gets all keys that this page doesn't use. If
+ * the content can be scrolled, the reading keys always count as used. Otherwise the user would open
+ * the next file by pressing PageDown once more at the end of a text.
  */
 export function keepReadingKeys(): void {
-  // Until then the user may have worked with the mouse, and expects no ring around the file.
+  // Shows the ring around the focused element only after a key press, because users who work with
+  // the mouse don't expect it.
   const showRing = () => document.body.classList.add('uses-keys');
-  // The Tab key that leads to the file is pressed in the workspace's page, and released here.
+  // If the user moves the focus to the file by Tab, this page only notices that the key is
+  // released.
   addEventListener('keyup', ({ key }) => key === 'Tab' && showRing());
   addEventListener('keydown', event => {
     showRing();
@@ -28,7 +30,8 @@ export function keepReadingKeys(): void {
     ];
     if (down <= 0 && right <= 0) return;
     const { scrollTop, scrollLeft } = read;
-    // From right to left, the start is 0 and the end is negative.
+    // In a text from right to left, `scrollLeft` is 0 at the start of a line and negative at its
+    // end.
     const [least, most] = getComputedStyle(read).direction === 'rtl' ? [-right, 0] : [0, right];
     const hasMore = {
       PageUp: scrollTop > 0,

@@ -12,14 +12,14 @@ import { firstRows, isTable, rowsOf, TableRows } from './table-text.tsx';
 
 export interface ShownFileProps {
   readonly name: string;
-  /** Where the engine loads the file from. */
+  /** The URL from which Chromium loads the file. */
   readonly address: string;
   /** Reads the beginning of the file. */
   readonly read: () => Promise<Uint8Array>;
   /** The size of the whole file, in bytes. */
   readonly size: number;
   /**
-   * Where a film or a song waits until it is played, in seconds. Undefined if it plays by itself.
+   * Position in seconds at which a video or a sound file waits. If undefined, it starts by itself.
    */
   readonly from: number | undefined;
 }
@@ -30,7 +30,8 @@ export function ShownFile(file: ShownFileProps) {
   const [isHeardAlone, setHeardAlone] = useState(false);
   const shown = { src: address, onError: () => report('notShown') };
   const { as } = shownAs(name);
-  // The keyboard is for the file as soon as this page has it. A text takes it when it is there.
+  // Focuses the content, so that the keys work as soon as this page has the focus. `TextContent`
+  // does this itself when the text has loaded.
   useLayoutEffect(() => {
     document.querySelector<HTMLElement>('audio, video, iframe, .shown-picture button')?.focus();
   }, []);
@@ -52,22 +53,22 @@ export function ShownFile(file: ShownFileProps) {
       {...player(from)}
       onLoadedMetadata={({ currentTarget }) => {
         if (hasNoPicture(currentTarget, name)) setHeardAlone(true);
-        else begin(currentTarget, from);
+        else goToStart(currentTarget, from);
       }}
     />
   );
 }
 
-/** Most pictures need less than 0.1 s. */
+/** Time limit for decoding a picture. Most pictures need less than 0.1 s. */
 const MAX_DECODING_MS = 15_000;
 
 /**
- * Some pictures of a few kilobytes take minutes. This page still responds meanwhile, but shows
- * nothing.
+ * Reports that the picture can't be shown if decoding it takes too long. Some pictures of a few
+ * kilobytes take minutes. This page still responds then, but shows nothing.
  */
 async function giveUpIfSlow({ currentTarget: picture }: TargetedEvent<HTMLImageElement>) {
   const decoding = picture.decode().catch(() => {});
-  // While this page is hidden, the engine decodes nothing.
+  // The time limit starts again if this page was hidden, because Chromium decodes nothing then.
   let wasHidden = true;
   while (wasHidden) {
     wasHidden = document.hidden;
@@ -87,8 +88,8 @@ const PING_MS = 5_000;
 const MAX_MISSED_PINGS = 4;
 
 /**
- * The engine's PDF viewer runs in processes of its own, which can hang or crash while this page
- * still responds.
+ * Shows a PDF file, and reports if Chromium's PDF viewer hangs or has crashed. The viewer runs in
+ * processes of its own, so this page still responds then.
  */
 function PdfFile({ address, name }: ShownFileProps) {
   const frame = useRef<HTMLIFrameElement>(null);
@@ -114,13 +115,15 @@ type Played = TargetedEvent<HTMLMediaElement>;
 const player = (from: number | undefined) => ({
   controls: true,
   autoplay: from === undefined,
-  // A copy on the computer is saved from the tools around this page.
+  // Hides the player's download button, because the workspace's page has a button for this.
   controlsList: 'nodownload',
-  onLoadedMetadata: ({ currentTarget }: Played) => begin(currentTarget, from),
+  onLoadedMetadata: ({ currentTarget }: Played) => goToStart(currentTarget, from),
   onTimeUpdate: ({ currentTarget }: Played) => reportPosition(currentTarget.currentTime),
 });
 
-/** The film goes on at most this much earlier when it is opened again. */
+/**
+ * The position is reported in steps of this length, so a video that is opened again repeats less.
+ */
 const STEP_SECONDS = 5;
 let reportedAt = 0;
 
@@ -130,8 +133,11 @@ function reportPosition(seconds: number) {
   report(`at-${reportedAt}`);
 }
 
-/** Some recordings don't contain their length. The engine learns it by going to their end once. */
-function begin(media: HTMLMediaElement, from: number | undefined) {
+/**
+ * Moves to the position at which the file waits. Some recordings don't contain their length. For
+ * these, it goes to the end first, so that Chromium finds out the length.
+ */
+function goToStart(media: HTMLMediaElement, from: number | undefined) {
   if (media.duration !== Number.POSITIVE_INFINITY) {
     if (from) media.currentTime = from;
     return;
@@ -148,8 +154,8 @@ function begin(media: HTMLMediaElement, from: number | undefined) {
 }
 
 /**
- * The engine reports no error for a film of which it can play only the sound. A recorded voice is a
- * WebM file too.
+ * Returns whether Chromium can play only the sound of a video, for which it reports no error. WebM
+ * files don't count, because recordings of a voice have this format too.
  */
 const hasNoPicture = ({ videoWidth }: HTMLVideoElement, name: string) =>
   videoWidth === 0 && !/\.webm$/i.test(name);
@@ -179,7 +185,7 @@ function TextContent({ name, size, read }: ShownFileProps) {
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll it
     <pre ref={reader} {...direction} tabIndex={0}>
       {typeof shown === 'string' ? (
-        // Copies and prints have the note below the text in a line of its own.
+        // The line end separates the text from the note below it if both are copied or printed.
         <LongText text={isWhole ? shown : `${shown}\n`} />
       ) : (
         shown

@@ -2,8 +2,9 @@ import { safely } from '../../../../src/shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 
 /**
- * What old programs wrote where a letter was one byte, from the 128th on. The engine knows these
- * letters too, but its newest one ends a page that asks it for them.
+ * The characters with the codes 128 to 255 in old Hebrew and Arabic text files, in which each
+ * character is one byte. They aren't decoded by `TextDecoder`, because that crashes the page in the
+ * newest version of Qt WebEngine.
  */
 const OLD_LETTERS: Readonly<Record<'he' | 'ar', string>> = {
   he:
