@@ -42,9 +42,8 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
     ]);
   }, []);
   return (
-    // biome-ignore-start lint/a11y/noNoninteractiveTabindex: the box passes the focus on to the
-    // view biome-ignore-start lint/a11y/noStaticElementInteractions: the view handles the user's
-    // actions
+    // biome-ignore-start lint/a11y/noNoninteractiveTabindex: it passes the focus on to the view
+    // biome-ignore-start lint/a11y/noStaticElementInteractions: the view is interactive
     <div
       ref={box}
       class="view-box"
@@ -55,7 +54,7 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
     >
       <canvas class="last-picture" onPointerDown={({ button }) => button === 0 && view.press()} />
     </div>
-    // biome-ignore-end lint/a11y/noNoninteractiveTabindex: the box passes the focus on to the view
-    // biome-ignore-end lint/a11y/noStaticElementInteractions: the view handles the user's actions
+    // biome-ignore-end lint/a11y/noNoninteractiveTabindex: it passes the focus on to the view
+    // biome-ignore-end lint/a11y/noStaticElementInteractions: the view is interactive
   );
 }
