@@ -61,7 +61,7 @@ REMOVE_OWNS = """{
 
 
 def prepare(page):
-    """Runs these scripts in every document of an external page."""
+    """Makes every document of an external page run the scripts above."""
     for script in (KEEP_WORDS, ASK_ONCE):
         run_in_every_document(page, script, APART, frames=True)
     if surroundings.has_readers:

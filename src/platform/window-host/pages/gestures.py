@@ -56,8 +56,9 @@ def click_again(place):
 
 def activate_window_at(place):
     """
-    Called after a click that an open list or menu has swallowed, so that the window manager didn't see it.
-    Otherwise the next keys would go to the window to which the list or menu belonged.
+    Activates the window at this position of the screen. Called after a click that has only closed an open
+    list or menu: the window manager doesn't notice such a click, so the keys would still go to the previous
+    window.
     """
     part = QtWidgets.QApplication.widgetAt(place)
     if part is not None and not part.isActiveWindow():

@@ -15,14 +15,14 @@ MOST_PIXELS = 2**26
 
 
 class PageLists(QtCore.QObject):
-    """Keeps the lists of a page inside its view, and closed while the user works elsewhere."""
+    """Keeps the lists of a page inside its view. Closes them when the user goes to another page or window."""
 
     def __init__(self, view):
         super().__init__(view)
         self.view = view
-        # The notice of a full-screen page at the upper edge of the view, which no list may cover.
+        # While the page fills the screen, the notice that shows its site. No list may cover this notice.
         self.notice = None
-        # A list that is too large to be drawn, and must not open.
+        # A list that must not open, because newer versions of Chromium crash when they draw so large a list.
         self.endless = None
         # Position of the pointer when the list opened, because the list may have opened under it.
         self.opened_at = None
@@ -58,7 +58,8 @@ class PageLists(QtCore.QObject):
             if part.width() * part.height() > MOST_PIXELS:
                 self.endless = part
             self._place(part)
-            # `_place` may have changed the size again, which Qt reports in an event of its own.
+            # Ignores this event if `_place` has changed the size again, because Qt sends another event for
+            # that.
             return part is self.endless or (kind == Type.Resize and event.size() != part.size())
         elif kind == Type.Show:
             self.opened_at = QtGui.QCursor.pos()

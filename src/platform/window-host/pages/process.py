@@ -54,8 +54,9 @@ class PageProcess(QtCore.QObject):
 
     def is_shared(self):
         """
-        Returns whether an external page is in the process of one of our own pages, as happens if very many
-        pages are open. Such a process is never limited, suspended or killed for the external page.
+        Returns whether this is an external page in the same process as one of our own pages. This happens if
+        very many pages are open. Such a process is never limited, suspended or killed because of the external
+        page.
         """
         page = self.page
         return page.is_from_outside and page.renderProcessPid() in page.session.own_processes()
@@ -70,8 +71,8 @@ class PageProcess(QtCore.QObject):
 
     def fall(self):
         """
-        Kills the process, and discards what Qt has still to hear of the page, which can load again. If the
-        process is shared, only the page is discarded.
+        Kills the page's process and discards the page, which can load again later. If one of our own pages
+        uses the process too, the process keeps running.
         """
         page = self.page
         if not self.is_shared():
@@ -139,15 +140,19 @@ class PageProcess(QtCore.QObject):
 
     def leave_frame(self):
         """
-        Gives a crashed external page a new main frame before it loads another document. Otherwise Qt would take
-        a later page for the old frame, and the scripts that we add to that page would not run.
+        Gives a crashed external page a new main frame before it loads another document. Otherwise Qt would
+        confuse a later document with the crashed frame, and would not run the scripts that we add to every
+        document.
         """
         if (self.is_gone or self.refuses_all) and self.page.is_from_outside:
             self.renew(refuses_all=True)
             self.page.show_if_seen()
 
     def renew(self, refuses_all=False):
-        """Makes Qt load the page again in a new process, or only start that process if it refuses all loads."""
+        """
+        Makes Qt start a new process for the page and load the page again there. With `refuses_all`, Qt only
+        starts the process, because the page refuses to load anything.
+        """
         self.refuses_all = refuses_all
         self.page.setVisible(False)  # Qt doesn't discard a visible page.
         self.page.setLifecycleState(State.Discarded)

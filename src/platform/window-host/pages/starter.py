@@ -9,7 +9,7 @@ from qt import QtCore
 from wire import end_at_once, tell
 
 ENDS = QtCore.QSocketNotifier.Type.Read
-# The id of that process, and what notices its exit. Both are set when the first page has loaded.
+# The id of that process, and the notifier that is called when it exits. Both are set by the first page.
 starter = None
 watch = None
 

@@ -120,8 +120,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def _take_in(self, part):
         """
-        Called for every widget that Qt WebEngine creates in this view: one for each new site, which gets the
-        keys, and the lists and dialogs of the page.
+        Called for every widget that Qt WebEngine creates in this view. These are the lists and dialogs of the
+        page, and for each new site a widget that gets the key presses.
         """
         part.installEventFilter(self.gestures)
         if not part.isWindow():  # Dialogs handle Escape themselves.
@@ -135,7 +135,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         elif part.isWindow():
             part.setMaximumSize(self.screen().size())
         if isinstance(part, QtWidgets.QDialog):
-            # A page could open any number of dialogs at the same time.
+            # Only one dialog may be open, because a page could open any number of them.
             is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
             is_for_colour = isinstance(part, QtWidgets.QColorDialog)
             may_open = self.is_used() if is_for_colour else self.can_be_used()
@@ -202,7 +202,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def receives_keys(self):
         """
         Returns whether the keys that the user presses go to this page, or to a list that the page has opened.
-        `isActiveWindow` alone doesn't tell, because it keeps its value while a list is open.
+        `isActiveWindow` alone isn't enough, because it doesn't change while a list is open.
         """
         focused = QtGui.QGuiApplication.focusWindow()
         own = self.window().windowHandle()
@@ -211,8 +211,9 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def setVisible(self, visible):
         """
-        Gives the keyboard focus of a hidden view back to the window's own page, where Qt would choose any
-        widget. After a crash no widget has it, because Qt has deleted the one that the keys went to.
+        When the view is hidden, gives its keyboard focus to the window's own page. Otherwise Qt would give it
+        to any widget. Does the same if no widget has the focus, because Qt deletes the focused one when a
+        page crashes.
         """
         window = self.window()
         if not visible and window is not self and (self.has_keyboard() or window.focusWidget() is None):
@@ -240,7 +241,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self.keep_unseen_apart()
         self.lists.close()
         if not event.spontaneous():  # Hide events are spontaneous when the window is minimized.
-            # Without the page, the user could not tell who asks for a file.
+            # While the page is hidden, the user can't see which page a dialog belongs to.
             self.refuse_dialogs(but=PrintDialog)
         if self.throttled:
             super().hideEvent(event)
