@@ -20,13 +20,16 @@ import type { ViewPlacement } from '../view-placement.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 
-/** The session of all pages that show files, as the rest of the program prepares it. */
+/** What the rest of the main side provides for the pages that show files. */
 export interface FilePages {
-  /** Makes the session. Its pages may load only the files for which `isShown` returns true. */
+  /**
+   * Creates the session of these pages. They may load only the files for which `isShown` returns
+   * true.
+   */
   openSession(isShown: (fileId: string) => boolean): Session;
-  /** Signs the session in to the workspace, in the user's current session and language. */
+  /** Gives the session the cookies of the workspace's own page: the user's sign-in and language. */
   signIn(session: Session): Promise<void>;
-  /** Opens what a link in a file points to, as for a link in the workspace's own page. */
+  /** Makes links in the file open in the same way as links in the workspace's own page. */
   followLinks(page: ViewRecord['view']['page'], host: Window): void;
 }
 
@@ -60,7 +63,8 @@ export function fileViews(ports: FileViewPorts) {
 
   function openSession(): Session {
     const opened = ports.openSession(isShown);
-    // The PDF viewer's own button for saving.
+    // Called when the user presses the save button of the PDF viewer. The workspace's page then
+    // saves the copy.
     opened.on('download', (event, _item, page) => {
       event.preventDefault();
       const host = registry.records().find(({ view }) => view.page === page)?.host;
@@ -76,7 +80,7 @@ export function fileViews(ports: FileViewPorts) {
     forwardUnusedKeys(record, ports);
     ports.followLinks(page, host);
     page.on('wants-print', () => void print(record, {}).catch(() => {}));
-    // The page reports by its own address: see `file-page-reports.ts`.
+    // The page changes its own address to report something: see `file-page-reports.ts`.
     page.on('did-navigate-in-page', () =>
       tell(record, { type: 'navigated', ...whereabouts(page) }),
     );
@@ -94,7 +98,10 @@ export function fileViews(ports: FileViewPorts) {
   }
 
   return Object.freeze({
-    /** Returns the answer to the page that asked for the view. */
+    /**
+     * Creates a view that shows a file. Returns the answer for the page that has asked for the
+     * view.
+     */
     create(host: Window, options: Fields) {
       const { id } = options;
       const file = readRecord(options.file, FILE, FROM);
