@@ -280,7 +280,7 @@ test('no proxy is asked for what lies on this computer', async () => {
   expect(asked).toEqual([]);
 });
 
-test('nothing connects while no proxy of the system can be used', async () => {
+test('no connection is made if the system names only proxies that cannot be used', async () => {
   const call = () => Promise.reject(new HostError('unsupported'));
   const resolve = async () => ['127.0.0.1'];
   const site = await anySite();

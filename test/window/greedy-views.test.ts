@@ -192,9 +192,9 @@ test('the frames of a page and its PDF viewer have no more memory than the page'
   await greedy.run(
     `document.body.innerHTML = '<iframe src="/own-process"></iframe><iframe src="/paper.pdf">'`,
   );
-  // The viewer has a process for its buttons and one for the file, beside those of the two pages.
+  // The two pages have a process each. The PDF viewer has one for its buttons and one for the file.
   await expect.poll(() => memoryLimits().length).toBeGreaterThanOrEqual(4);
-  // Only the workspace's own page may take more.
+  // Only the workspace's own page may use more memory.
   const withMore = () => memoryLimits().filter(limit => limit > MAX_EXTERNAL);
   await expect.poll(withMore).toHaveLength(1);
 });

@@ -26,7 +26,10 @@ async function addField({ page }: Window) {
     document.querySelector('input').focus()`);
 }
 
-/** A page with one field, in which the user has just clicked. Chromium lets it open a list for 5 seconds. */
+/**
+ * Opens a page with one field and clicks into it. For 5 seconds, Chromium then lets the page open a
+ * list.
+ */
 async function clickedPage(name: string, html: string) {
   await addField(main());
   const page = await open(name, site.url(`/${name}`));
@@ -35,13 +38,16 @@ async function clickedPage(name: string, html: string) {
   return page;
 }
 
-/** The page runs the script as soon as the user has gone to another page or window. */
+/**
+ * Makes the page run the script 1.5 s later. Returns a function that waits until the script has
+ * run.
+ */
 async function runLater(page: Page, script: string) {
   await page.run(`hasRun = false; setTimeout(() => { hasRun = true; ${script}; }, 1500)`);
   return () => expect.poll(() => page.value('hasRun')).toBe(true);
 }
 
-/** The user opens the suggestions by the keyboard. */
+/** Opens the suggestions with the keyboard, as the user does. */
 async function openSuggestions(page: Page) {
   const before = windowSizes().length;
   await page.run("document.querySelector('input').focus()");

@@ -32,7 +32,11 @@ interface HeldConnectionPorts {
 }
 
 type Wish =
-  | { readonly state: 'connecting'; readonly connectId: string; readonly brokenBy: string | null }
+  | {
+      readonly state: 'connecting';
+      readonly connectId: string;
+      readonly interruptedBy: string | null;
+    }
   | { readonly state: 'disconnecting' };
 
 /**
@@ -78,10 +82,10 @@ export function heldConnection(
    * Remembers why a sign-in in progress is being interrupted, because the main side will only
    * report that it was cancelled.
    */
-  function breakOff(brokenBy: string) {
-    if (wish?.state !== 'connecting' || wish.brokenBy === brokenBy) return;
-    wish = { ...wish, brokenBy };
-    isInterruptionUnread = brokenBy === LOCKED;
+  function noteInterruption(interruptedBy: string) {
+    if (wish?.state !== 'connecting' || wish.interruptedBy === interruptedBy) return;
+    wish = { ...wish, interruptedBy };
+    isInterruptionUnread = interruptedBy === LOCKED;
   }
 
   /** Tests whether the provider still grants access. Repeats the test until it succeeds. */
@@ -140,24 +144,24 @@ export function heldConnection(
     async connect() {
       if (wish !== null) return;
       const connectId = randomUUID();
-      wish = { state: 'connecting', connectId, brokenBy: null };
+      wish = { state: 'connecting', connectId, interruptedBy: null };
       problem = null;
       changed();
       const answer = await asks.connect(provider, connectId);
-      const { brokenBy } = wish;
+      const { interruptedBy } = wish;
       wish = null;
       if (answer.ok) {
         forgetAccess();
         account = answer.account;
         await open();
       } else {
-        problem = brokenBy ?? answer.code;
+        problem = interruptedBy ?? answer.code;
         changed();
       }
     },
     /** Called before the user connects another account, which cancels connecting this one. */
     giveWay() {
-      breakOff('LOCAL_CONNECT_GAVE_WAY');
+      noteInterruption('LOCAL_CONNECT_GAVE_WAY');
     },
     async cancelConnect() {
       if (wish?.state === 'connecting') await asks.cancelConnect(wish.connectId);
@@ -183,14 +187,14 @@ export function heldConnection(
     },
     /** Called when the main side locks or covers the workspace, which cancels connecting. */
     closing() {
-      breakOff(LOCKED);
+      noteInterruption(LOCKED);
     },
     /**
      * Called at each lock. Clears the message about a problem, unless it says that this lock, or
      * the cover before it, has interrupted connecting.
      */
     lock() {
-      breakOff(LOCKED);
+      noteInterruption(LOCKED);
       if (!isInterruptionUnread) problem = null;
       forgetAccess();
     },

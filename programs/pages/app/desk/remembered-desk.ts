@@ -27,8 +27,8 @@ const ACT_MS = 100;
 const PAUSE_MS = 2000;
 
 /**
- * Saves in the workspace which windows are open, because a lock closes the page, and opens them
- * again after it.
+ * Saves in the workspace which windows are open, and opens them again when the page loads next.
+ * This is needed because each lock closes the page.
  */
 export function rememberDesk({
   desk,

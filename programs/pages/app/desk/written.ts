@@ -29,7 +29,7 @@ export const lastWritten = Object.freeze({
   in: (room: Room): Written | undefined => places.get(room) ?? earlierIn(room),
   bringBack(windows: readonly DeskWindow[]) {
     earlier.become(windows);
-    store();
+    storePositions();
   },
   keep,
   /** Called when the user closes a note or a file, so that it isn't opened again by itself. */
@@ -41,19 +41,19 @@ export const lastWritten = Object.freeze({
   comeBack(window: DeskWindow) {
     places.delete(window.room);
     earlier.become([window, ...earlier.now()]);
-    store();
+    storePositions();
   },
   /**
    * Lets the next page in this window open the same file. Called when the page is unloaded
    * normally, and not when it crashes.
    */
-  keepFileOpen: () => store({ isLeaving: true }),
+  keepFileOpen: () => storePositions({ isLeaving: true }),
   onChange: changed.add,
 });
 
 function keep(room: Room, written: Written) {
   places.set(room, written);
-  store();
+  storePositions();
   changed.tell();
 }
 
@@ -62,7 +62,7 @@ function keep(room: Room, written: Written) {
  * the page is unloaded. Otherwise a file that makes the page hang or crash would be opened again by
  * the next page.
  */
-function store({ isLeaving = false } = {}) {
+function storePositions({ isLeaving = false } = {}) {
   const stored = new Map(places);
   const file = lastWritten.in('files');
   if (file) stored.set('files', isLeaving ? file : { ...file, isClosed: true });

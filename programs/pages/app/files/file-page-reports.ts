@@ -10,7 +10,7 @@ export type FilePageReport =
   /** The user pressed Escape. Unlike other keys that the page doesn't use, Qt doesn't report it. */
   | 'escape'
   /**
-   * The user wants another text size, and turned the mouse wheel or pressed a key with Ctrl for it.
+   * The user wants to change the text size, with Ctrl and a key or with Ctrl and the mouse wheel.
    */
   | 'larger'
   | 'smaller'
@@ -34,6 +34,6 @@ export function report(what: FilePageReport): void {
 }
 
 /** Returns null for an address that contains no report. */
-export function reportIn(address: string): FilePageReport | null {
+export function readReport(address: string): FilePageReport | null {
   return (REPORT.exec(address)?.[1] ?? null) as FilePageReport | null;
 }

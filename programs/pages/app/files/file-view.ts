@@ -4,14 +4,15 @@ import type { KeyPress } from '../../../../src/shared/key-press.ts';
 import { areAlike } from '../../../../src/shared/record-of.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { shownAs } from '../../../shared/shown-files.ts';
-import { type FilePageReport, reportIn } from './file-page-reports.ts';
+import { type FilePageReport, readReport } from './file-page-reports.ts';
 import type { KeptFile } from './kept-files.ts';
 
 interface FileViewPorts {
   readonly program: Pick<PageBridge, 'managedBrowser' | 'display'>;
   readonly file: KeptFile;
   /**
-   * Position in seconds at which a video or a sound file waits. If undefined, it starts by itself.
+   * Position in seconds at which a video or sound is paused at first. If undefined, it plays from
+   * the start.
    */
   readonly from: number | undefined;
   readonly onReport: (report: Exclude<FilePageReport, 'escape'>) => void;
@@ -56,7 +57,7 @@ export function openFileView(ports: FileViewPorts) {
 
   const stopListening = browser.onEvent(event => {
     if (event.id !== id) return;
-    const report = event.type === 'navigated' ? reportIn(event.url) : null;
+    const report = event.type === 'navigated' ? readReport(event.url) : null;
     if (event.type === 'press') ports.onPress(eventOf(event.press));
     if (report === 'escape') ports.onPress({ key: 'Escape' });
     if (isClosed) return;

@@ -27,7 +27,8 @@ interface FileViewerProps {
   readonly files: KeptFiles;
   readonly desk: Desk;
   /**
-   * Position in seconds at which a video or a sound file waits. If undefined, it starts by itself.
+   * Position in seconds at which a video or sound is paused at first. If undefined, it plays from
+   * the start.
    */
   readonly from: number | undefined;
   /** True while the user drags files over the app and could drop them there. */

@@ -4,8 +4,8 @@ import { putOnSheets } from '../paper/printed.tsx';
 const MAX_WIDTH = 1_000;
 
 /**
- * Prepares a text or a table for printing. The styles of this page are enough for a picture, and
- * the program itself prints a PDF file.
+ * Sets what is printed for a text or a table. Other files need no preparation: a picture is printed
+ * as the page shows it, and the app prints PDF files itself.
  */
 export function prepareForPrinting(): void {
   const text = document.querySelector<HTMLElement>('.file-page > pre');

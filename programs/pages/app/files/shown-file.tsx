@@ -19,7 +19,8 @@ export interface ShownFileProps {
   /** The size of the whole file, in bytes. */
   readonly size: number;
   /**
-   * Position in seconds at which a video or a sound file waits. If undefined, it starts by itself.
+   * Position in seconds at which a video or sound is paused at first. If undefined, it plays from
+   * the start.
    */
   readonly from: number | undefined;
 }
@@ -122,7 +123,8 @@ const player = (from: number | undefined) => ({
 });
 
 /**
- * The position is reported in steps of this length, so a video that is opened again repeats less.
+ * The position is reported in steps of this length. So a video that is opened again repeats at most
+ * this much.
  */
 const STEP_SECONDS = 5;
 let reportedAt = 0;
@@ -134,8 +136,8 @@ function reportPosition(seconds: number) {
 }
 
 /**
- * Moves to the position at which the file waits. Some recordings don't contain their length. For
- * these, it goes to the end first, so that Chromium finds out the length.
+ * Moves to the position `from`. If a recording doesn't contain its length, goes to the end first,
+ * so that Chromium finds out the length.
  */
 function goToStart(media: HTMLMediaElement, from: number | undefined) {
   if (media.duration !== Number.POSITIVE_INFINITY) {

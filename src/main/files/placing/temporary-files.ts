@@ -65,14 +65,14 @@ export interface RemovalPorts extends FlushPorts {
  */
 export async function removeTemporaryFile(path: string, ports: RemovalPorts = {}): Promise<void> {
   try {
-    await removeWhenFree(path, ports);
+    await removeWithRetries(path, ports);
   } finally {
     await flushChangedFolder(dirname(path), ports);
   }
 }
 
 /** Tries again while another program has the file open. */
-async function removeWhenFree(path: string, ports: RemovalPorts): Promise<void> {
+async function removeWithRetries(path: string, ports: RemovalPorts): Promise<void> {
   const { rm: remove = rm, clock = systemClock } = ports;
   for (let retry = 1; ; retry += 1) {
     try {

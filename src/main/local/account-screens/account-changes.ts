@@ -52,7 +52,7 @@ export async function carryOut(change: AccountChange, ports: ChangePorts): Promi
       if (answer.code === 'fresh-sign-in-required') return refused(answer);
       return {
         sentences: [removalRefusal(answer, name)],
-        ...ifAnswerLost(answer, account => (isRemoved(deviceId, account) ? removed : null)),
+        ...ifAnswerLost(answer, account => (isComputerRemoved(deviceId, account) ? removed : null)),
         keepRemoveOffer: answer.code === 'deletion-waiting' ? { deviceId, name } : null,
         signInAgainAfter: answer.code === 'device-signed-in-later',
       };
@@ -106,7 +106,7 @@ export async function keepAccount(client: ScreensClient): Promise<StepEnd> {
   if (answer.ok) return kept;
   return {
     ...says(codeSentence(answer.code)),
-    ...ifAnswerLost(answer, account => (isKept(account) ? kept : null)),
+    ...ifAnswerLost(answer, account => (isAccountKept(account) ? kept : null)),
   };
 }
 
@@ -115,18 +115,18 @@ async function keepAndRemove(
   { deviceId, name }: ComputerName,
 ): Promise<StepEnd> {
   const answer = await client.keepAccount({ removeDeviceId: deviceId });
-  if (answer.ok) return accountKept(answer.value, name);
+  if (answer.ok) return resultOfKeeping(answer.value, name);
   const refusal = 'removalRefused' in answer ? { removalRefused: answer.removalRefused } : {};
   return {
     ...says(codeSentence(answer.code)),
     ...ifAnswerLost(answer, account => {
-      const removed = isRemoved(deviceId, account);
-      return isKept(account) ? accountKept({ ...refusal, removed }, name) : null;
+      const removed = isComputerRemoved(deviceId, account);
+      return isAccountKept(account) ? resultOfKeeping({ ...refusal, removed }, name) : null;
     }),
   };
 }
 
-function accountKept(
+function resultOfKeeping(
   { removalRefused, removed }: Pick<KeptAccount, 'removalRefused' | 'removed'>,
   name: string,
 ): StepEnd {
@@ -151,12 +151,14 @@ function ifAnswerLost(
   return isAnswerLost(code) ? { resultFrom } : {};
 }
 
-function isKept({ details }: AccountReading): boolean {
+function isAccountKept({ details }: AccountReading): boolean {
   return details?.deletion === null;
 }
 
-/** An empty list means that it could not be read, because it always contains this computer. */
-function isRemoved(deviceId: string, { computers }: AccountReading): boolean {
+/**
+ * Returns false for an empty list. It could not be read, because it always contains this computer.
+ */
+function isComputerRemoved(deviceId: string, { computers }: AccountReading): boolean {
   return computers.length > 0 && computers.every(one => one.deviceId !== deviceId);
 }
 

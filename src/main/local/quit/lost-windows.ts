@@ -4,7 +4,11 @@ import type { SettingsStores } from '../../page-gate/settings-stores.ts';
 export type LostWindows = ReturnType<typeof createLostWindows>;
 
 const KEY = 'lostWindowsInARow';
-/** A page that crashes the window host while it loads would do so at each start, and lock the user out. */
+/**
+ * After so many of these runs, external pages load only when the user asks for them. Otherwise a
+ * page that crashes the window host would do so at each start, and the user could never use the
+ * workspace again.
+ */
 const MAX_IN_A_ROW = 2;
 /**
  * If a restored page crashes the window host, it does so within this time. Windows that are lost

@@ -62,8 +62,8 @@ export async function placeLocalSession(
 }
 
 /**
- * Signs the session of the pages that show files in to the workspace, in the language of the workspace's own page.
- * Their own session keeps the cookies away from the processes that show files.
+ * Signs the session of the pages that show files in to the workspace, in the language of the
+ * workspace's own page. The copied cookies are HTTP-only, so that the pages can't read them.
  */
 export async function copyLocalSession(from: Cookies, to: Cookies): Promise<void> {
   const own = (await from.all()).filter(

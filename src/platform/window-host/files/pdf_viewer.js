@@ -15,11 +15,11 @@ addEventListener('message', event => {
 });
 
 /**
- * Answers the page that contains the file, as long as the file's pages respond too. They are in a process of their own,
- * and the engine does not report that it hangs or has crashed.
+ * Answers a ping of the page that contains this viewer, but only if the plugin that draws the PDF file responds too.
+ * The plugin has a process of its own, and Chromium doesn't report that this process hangs or has crashed.
  */
 async function answerPing(port) {
-  // Any question that the pages answer would do.
+  // Any call that the plugin has to answer would do.
   await window.viewer?.pluginController_?.getSelectedText();
   port.postMessage('pong');
 }

@@ -125,10 +125,10 @@ def take_input(part):
 def tell_unused(page, event):
     press = press_of(event)
     if press is not None:
-        send_unused(page, press)
+        report_unused_key(page, press)
 
 
-def send_unused(page, press):
+def report_unused_key(page, press):
     tell("page.unused-key", page=page.number, composing=False, **press)
 
 

@@ -5,7 +5,7 @@ keyboard, which they get by a click, or by a Tab for each of the viewer's tools.
 
 import json
 
-from keyboard.keys import number_of, press_key, press_of, send_unused
+from keyboard.keys import number_of, press_key, press_of, report_unused_key
 from pages.scripts import APART
 from qt import QtCore
 
@@ -104,8 +104,8 @@ class PdfReading(QtCore.QObject):
         """
         press = press_of(event)
 
-        def report(is_pdf):
+        def report_if_pdf(is_pdf):
             if is_pdf:
-                send_unused(self.page, press)
+                report_unused_key(self.page, press)
 
-        self.page.runJavaScript(IS_PDF_IN_FRAME, APART, report)
+        self.page.runJavaScript(IS_PDF_IN_FRAME, APART, report_if_pdf)

@@ -149,7 +149,9 @@ def pass_click_on(place):
 
 
 def close_popup(popup):
-    """Presses Escape first, by which the page learns that its list was closed."""
+    """
+    Closes a list. Sends it an Escape key press first, so that the page notices that its list was closed.
+    """
     escape = QtCore.Qt.Key.Key_Escape, QtCore.Qt.KeyboardModifier.NoModifier
     QtCore.QCoreApplication.sendEvent(popup, QtGui.QKeyEvent(Type.KeyPress, *escape))
     popup.close()
@@ -157,8 +159,8 @@ def close_popup(popup):
 
 def refuse_popup(popup):
     """
-    Called when Qt is about to show the popup. To hide it would not suffice: Qt would open its window all the
-    same, and give it the keyboard.
+    Prevents a popup that Qt is about to show. Hiding it isn't enough, because Qt would open its window
+    nevertheless and give it the keyboard focus.
     """
     flags = popup.windowFlags()
     popup.overrideWindowFlags(QtCore.Qt.WindowType.Tool)  # Only a `Popup` takes the keyboard.

@@ -1,6 +1,6 @@
 """
-Finds the process from which Chromium starts those of all pages on Linux. If that process exits, no page can
-be shown any more, and Qt doesn't report it.
+On Linux, finds the process from which Chromium starts the processes of all pages. If it exits, no page can be
+shown any more, and Qt doesn't report that.
 """
 
 import os

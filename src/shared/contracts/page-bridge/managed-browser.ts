@@ -137,7 +137,8 @@ interface FileToShow {
   readonly name: string;
   readonly size: number;
   /**
-   * Position in seconds at which a video or a sound file waits. If missing, it starts by itself.
+   * Position in seconds at which a video or sound is paused at first. If missing, it plays from the
+   * start.
    */
   readonly from?: number | undefined;
   /** The colour that the view shows until its page is painted, as `#RRGGBB`. */

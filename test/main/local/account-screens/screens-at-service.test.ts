@@ -130,7 +130,7 @@ test('after a lost answer, the user reads whether the change was made', async ()
   await studio.client.stop();
 });
 
-test('if keeping the account did not remove a computer as well, it can be removed right afterwards', async () => {
+test('a computer can be removed after its removal has failed while the account was kept', async () => {
   const at = await accountServiceForTest();
   const { client, screens, open, remove } = await computer(at, 'Desk');
   at.service.command({ do: 'fill', account: ADA.email });

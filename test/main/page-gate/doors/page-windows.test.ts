@@ -53,7 +53,7 @@ it('gives a window of the workspace its session and the page bridge', async () =
   expect(made).toEqual([['page', window.id, { hiddenForHold: false, hiddenForCover: false }]]);
 });
 
-it('refuses a window of the workspace during and after a lock, and keeps all others hidden', async () => {
+it('while the workspace is locked, refuses to create windows for it and keeps other windows hidden', async () => {
   const { windows, gate, lock, unlock } = await rig();
   const attempt = () => windows.create({ ...SIZE, page: OWN });
   gate.beginLockPhaseZero();

@@ -91,7 +91,7 @@ async function removedComputer() {
   return { computer, client, loseSignIn };
 }
 
-test('a removed computer can sign in to its account even if the answer for a wrong account was lost', async () => {
+test('a removed computer can sign in to its account after a sign-in with another one got no answer', async () => {
   const { computer, client, loseSignIn } = await removedComputer();
   computer.person = GRACE;
   await loseSignIn('google');
@@ -100,7 +100,7 @@ test('a removed computer can sign in to its account even if the answer for a wro
   expect(said(await client.signIn())).toBe('ok');
 });
 
-test('if the answer for a wrong account was lost, a removed computer can sign in after a restart', async () => {
+test('after a restart too, a removed computer can sign in although another account got no answer', async () => {
   const { computer, client, loseSignIn } = await removedComputer();
   computer.person = GRACE;
   await loseSignIn('google');
