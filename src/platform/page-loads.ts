@@ -3,11 +3,14 @@ export class LoadError extends Error {
   override readonly name = 'LoadError';
   readonly errno: number;
   readonly url: string;
+  /** True if the user has clicked or pressed a key in the page within the last seconds. */
+  readonly byPerson: boolean;
 
-  constructor(errno: number, url: string, word?: string) {
+  constructor(errno: number, url: string, word?: string, byPerson = false) {
     super(word || `The page could not be loaded (${errno}).`);
     this.errno = errno;
     this.url = url;
+    this.byPerson = byPerson;
   }
 }
 

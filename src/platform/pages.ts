@@ -53,7 +53,9 @@ export function createPages(ports: PagePorts) {
   on('page.load-ended', ({ loadEnded }, { load, isThere }) => loadEnded(load, isThere));
   on('page.went', ({ went }, args) => went(args));
   on('page.finished', ({ finished }, { isError }) => finished(isError));
-  on('page.failed', ({ failed }, { code, url, word }) => failed(new LoadError(code, url, word)));
+  on('page.failed', ({ failed }, { code, url, word, byPerson }) =>
+    failed(new LoadError(code, url, word, byPerson)),
+  );
   on('page.gone', ({ crashed }, { reason, code }) => crashed(reason, code));
   on('page.title', ({ titled }, { title }) => titled(title));
   on('page.audible', ({ sounds }, { audible }) => sounds(audible));

@@ -174,7 +174,8 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
 });
 
 test('a link in a PDF opens a tab or the mail program, and never leads the workspace away', async () => {
-  const own = ['/panel/notes', '/desktop', '/sign-in'].map(path => LOCAL_ORIGIN + path);
+  const paths = ['/panel/notes', '/desktop', '/sign-in', '/api/auth/login'];
+  const own = paths.map(path => LOCAL_ORIGIN + path);
   const links = ['chapter2.pdf', ...own];
   // Microsoft's page would send the person on to any site.
   const signIn = 'https://login.microsoftonline.com/authorize?redirect_uri=https://evil.example/';
@@ -345,6 +346,21 @@ test('if the page of a file crashes, the user is told so and the workspace keeps
   expect(await read('window.stays')).toBe(true);
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('File 4997.txt');
+});
+
+test('a file that runs code in its page opens no other page without the user', async () => {
+  await openFound('File 4996');
+  await expect.poll(() => readFile('document.title')).toBe('File 4996.txt');
+  const failed: string[] = [];
+  filePage()?.on('did-fail-load', ({ url }) => failed.push(url));
+  const before = [windowSizes().length, desktop.pages.all().length];
+  for (const address of ['https://evil.example/?stolen', 'mailto:dana@example.com']) {
+    await filePage()?.run(`location = '${address}'`);
+    await expect.poll(() => failed.at(-1)).toBe(address);
+  }
+  expect([windowSizes().length, desktop.pages.all().length]).toEqual(before);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('File 4996.txt');
 });
 
 /** Of one tone, as long as a song. */

@@ -63,7 +63,7 @@ export interface HostEvents {
    * by `session.request`; else the engine's code, with its own word for it. Each `page.started` ends as
    * this or `page.finished`.
    */
-  'page.failed': { page: number; code: number; word?: string; url: string };
+  'page.failed': { page: number; code: number; word?: string; url: string; byPerson?: boolean };
   'page.title': { page: number; title: string };
   'page.audible': { page: number; audible: boolean };
   /** What the scripts of the world `apart` handed to `call`. */

@@ -40,8 +40,8 @@ export function createNavigationGuard({
 }: NavigationGuardPorts) {
   const syncMicrosoftCookies = microsoftCookieSync(sessions);
   /**
-   * Decides what the links of `page` open, which is the window's own page or one in a view above
-   * it.
+   * Decides what the links of `page` open, which is the window's own page or that of a view above it,
+   * which shows a file.
    */
   return (
     window: Window,
@@ -49,6 +49,7 @@ export function createNavigationGuard({
     page: Page = window.page,
   ): void => {
     const isBlocked = editorProtection.blockManagedEditorHostReload;
+    const isFile = page !== window.page;
 
     function openElsewhere(url: string) {
       if (isOfficeProtocolUri(url)) officeLauncher.launchOfficeUriFireAndForget(url);
@@ -80,6 +81,8 @@ export function createNavigationGuard({
     }
 
     page.on('will-navigate', event => {
+      // Otherwise a hostile file could send out what it has read, as part of an address.
+      if (isFile && (!event.byPerson || isLocalPageUrl(event.url))) event.preventDefault();
       // The pages go there by a script. A link is one in a PDF file, and would lock the workspace.
       if (event.url === SIGNED_OUT_PAGE && (event.byLink || isBlocked(window)))
         event.preventDefault();
@@ -89,8 +92,8 @@ export function createNavigationGuard({
       else if (externalAddressKind(url) === null) openElsewhere(url);
     });
     // The engine asks nobody about a mail address in a PDF file. Like any other, it is said not to have loaded.
-    page.on('did-fail-load', ({ url }) => {
-      if (externalAddressKind(url) !== null) openElsewhere(url);
+    page.on('did-fail-load', ({ url, byPerson }) => {
+      if (externalAddressKind(url) !== null && (byPerson || !isFile)) openElsewhere(url);
     });
     page.on('will-redirect', event => {
       const { url, isMainFrame } = event;

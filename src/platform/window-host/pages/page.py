@@ -260,7 +260,8 @@ class Page(WebPage):
         elif code < 0:
             if code == NOT_KEPT:
                 self.process.is_gone = False  # Else it would be looked for once more.
-            self._tell("page.failed", code=code, word=info.errorString(), url=url)
+            by_person = self.view.gestures.is_recent()
+            self._tell("page.failed", code=code, word=info.errorString(), url=url, byPerson=by_person)
             self._end_loading()
         elif self.is_leaving_document() and not self._is_awaited(info.url()):
             self.untold_end.wait()

@@ -1,9 +1,13 @@
 import { expect, it } from 'vitest';
 import { contentFor } from '../../../../src/main/main-window/navigation/content-panels.ts';
 import { createNavigationGuard } from '../../../../src/main/main-window/navigation/navigation-guard.ts';
+import { PAGE_KINDS } from '../../../../src/main/page-gate/page-kinds.ts';
 import type { SignInRequest } from '../../../../src/main/sign-in-window/sign-in-window.ts';
 import type { CookieFacts } from '../../../../src/platform/protocol/records.ts';
-import { LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
+import {
+  FILE_PAGE_PARTITION,
+  LOCAL_ORIGIN,
+} from '../../../../src/shared/contracts/local-constants.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { OWN } from '../../../support/page-desktop.ts';
 
@@ -46,8 +50,19 @@ async function guarded() {
   guard(window, { getMainWindow: () => (isCurrent ? window : null) });
   const ask = (url: string, mainFrame: boolean, redirectedFrom: string | null) =>
     host.question('page.navigate', { page: page.id, url, mainFrame, redirectedFrom });
+  const fileView = desktop.views.create({
+    session: desktop.sessions.fromPartition(FILE_PAGE_PARTITION),
+    rule: PAGE_KINDS.file,
+  });
+  guard(window, { getMainWindow: () => window }, fileView.page);
   return {
     ...{ desktop, host, window, page, signIns },
+    /** A view that shows a file wants to go to this address. */
+    fileLink(url: string, byPerson: boolean) {
+      const asked = { page: fileView.page.id, url, byPerson };
+      host.question('page.navigate', { ...asked, mainFrame: true, redirectedFrom: null });
+      host.fire('page.failed', { ...asked, code: -3 });
+    },
     link(url: string) {
       const mayGo = ask(url, true, null);
       if (!mayGo) host.fire('page.failed', { page: page.id, code: -3, url });
@@ -101,6 +116,20 @@ it.each([
   const rig = await guarded();
   expect(rig[how](url)).toBe(answer);
   expect(rig.told()).toEqual(ways.map(way => `${way} ${url}`));
+});
+
+it.each([
+  ['https://news.example/', ['browser-panel']],
+  ['mailto:dana@news.example', ['mail']],
+  [OFFICE, ['office']],
+  [`${LOCAL_ORIGIN}/files`, []],
+  [`${LOCAL_ORIGIN}/api/auth/login`, []],
+])('opens %s from a file only if the user wants it: %s', async (url, ways) => {
+  const { fileLink, told } = await guarded();
+  fileLink(url, false);
+  expect(told()).toEqual([]);
+  fileLink(url, true);
+  expect(told()).toEqual(ways.map(way => `${way} ${url}`));
 });
 
 it('lets a frame renew its sign-in unseen, and nothing else lead it away', async () => {
