@@ -298,6 +298,27 @@ test('a letter that cannot be shown cannot be printed either', async () => {
   await expect.poll(reached).toBe('lease.docx');
 });
 
+test('a click into a file brings no other app to the front', async () => {
+  // The Browser has been open since a link was followed.
+  for (const app of ['Notes', 'Files']) await press(`nav [title=${app}]`);
+  await openFound('File 4996');
+  await expect.poll(() => readFile('document.title')).toBe('File 4996.txt');
+  await filePage()?.run('onclick = () => { isClicked = true }');
+  const { x, y, width, height } = main().bounds();
+  const click = () => {
+    // The view may not be visible yet.
+    xdotool('mousemove', x + width / 2, y + height / 2, 'click', 1);
+    return readFile('globalThis.isClicked');
+  };
+  await expect.poll(click, { interval: 500 }).toBe(true);
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('File 4996.txt');
+  const fromTop = `[...document.querySelectorAll('.desk-window')]
+    .sort((one, other) => other.style.zIndex - one.style.zIndex)
+    .map(({ classList }) => classList[1]).join()`;
+  expect(await read(fromTop)).toBe('files,notes,browser');
+});
+
 test('an upright picture is printed once, on one sheet', async () => {
   const poster = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="1100">
     <text x="50" y="100" font-size="40">Poster</text><text x="50" y="1050">Printer</text></svg>`;

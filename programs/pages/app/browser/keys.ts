@@ -99,8 +99,10 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
     program.managedBrowser.onEvent(event => {
       // Pressed quickly, the next one still comes from the page that has just gone out of sight.
       if (event.type === 'key') act(event.act);
-      if (event.type !== 'focused') return;
-      // The desk hears of no click in there.
+      // Files shows its files in views too.
+      const isTab = tabs.all().some(({ id }) => id === event.id);
+      if (event.type !== 'focused' || !isTab) return;
+      // The workspace's page gets no event when the user clicks into a view.
       if (!isFront()) desk.open('browser');
       forgetLastField();
     }),
