@@ -413,6 +413,8 @@ test('only the visible part of a long text is laid out, but the whole text is co
   const lines = Array.from({ length: 5_000 }, (_, at) => `Line ${at} of a long text\n`).join('');
   workspace.keep(MANY + 5, 'long.txt', lines);
   await openFound('long');
+  // Until then, the page of the file before it may still be there, or the keys go to the search.
+  await expect.poll(() => readFile('document.hasFocus() && document.title')).toBe('long.txt');
   const laidOut = () => readFile('document.querySelectorAll(".long-text .laid-out").length');
   await expect.poll(laidOut).toBeGreaterThan(0);
   const last = 'document.querySelector(".long-text").lastElementChild';
