@@ -100,7 +100,8 @@ export function openFileView(ports: FileViewPorts) {
   }
 
   async function print() {
-    isPrinting = true;
+    // A page that has not loaded its file doesn't hang because of the printing.
+    isPrinting = isReady;
     // Waits without a time limit, because the user may take long to choose a printer.
     await browser.print(id, {}).catch(() => {});
     isPrinting = false;
