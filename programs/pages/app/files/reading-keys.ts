@@ -19,7 +19,8 @@ export function keepReadingKeys(): void {
   // released.
   addEventListener('keyup', ({ key }) => key === 'Tab' && showRing());
   addEventListener('keydown', event => {
-    showRing();
+    // The engine shows no ring for shortcuts such as Ctrl+C either.
+    if (!event.ctrlKey && !event.altKey && !event.metaKey) showRing();
     if (event.key === 'Escape') report('escape');
     const { target, key } = event;
     const read = target instanceof Element && target.closest('pre, .shown-picture');
