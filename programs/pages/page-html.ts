@@ -34,7 +34,7 @@ export const PAGE_PROTECTION = Object.freeze({
 export function pageHtml(page: PageName, language: InterfaceLanguage): string {
   const direction = language === 'en' ? 'ltr' : 'rtl';
   return `<!doctype html>
-<html lang="${language}" dir="${direction}">
+<html lang="${language}" dir="${direction}" class="${page}-document">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

@@ -83,7 +83,7 @@ export function openFileView(ports: FileViewPorts) {
     zoom = display.getZoomFactor();
     const place = { visible: bounds !== null, ...(bounds && { bounds }) };
     const { name, size } = file;
-    const background = ['picture', 'film'].includes(as) ? GROUND : PAPER;
+    const background = ['picture', 'film', 'pdf'].includes(as) ? GROUND : PAPER;
     const shown = { id: file.id, name, size, background, ...(from !== undefined && { from }) };
     browser.create({ id, file: shown, zoomFactor: zoom, ...place }).then(
       ({ success }) => success || isClosed || onReport('notShown'),
