@@ -147,6 +147,17 @@ test('a print dialog leaves the keyboard focus to another window in which the us
   await expect.poll(() => windowSizes().length).toBe(2);
 });
 
+test('a page cannot fill the screen while the user types in another window', async () => {
+  const page = await clickedPage('fills', SUGGESTIONS);
+  const hasRun = await runLater(page, 'document.documentElement.requestFullscreen().catch(() => {})');
+  const other = await typingInOtherWindow();
+  await hasRun();
+  await wait(systemClock, 1000);
+  xdotool('type', '1234');
+  await expect.poll(() => typedIn(other)).toBe('1234');
+  expect(await page.value('document.fullscreenElement')).toBeNull();
+});
+
 test('no print dialog opens for a page that is hidden', async () => {
   const page = await clickedPage('print', SUGGESTIONS);
   await ask('setBounds', 'print', { x: 100, y: 100, width: 300, height: 200, visible: false });

@@ -41,7 +41,7 @@ class FullScreen(QtCore.QObject):
         if not request.toggleOn():
             request.accept()
             self._end()
-        elif view.is_used() and window.can_be_filled():
+        elif view.receives_keys() and window.can_be_filled():
             request.accept()
             self._begin(host_of(request.origin()) or host_of(self.page.url()), window)
         else:
