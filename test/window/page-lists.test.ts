@@ -113,6 +113,14 @@ test.each(KINDS)('a click beside what a %s has open lands where it was made', as
   xdotool('type', 'mine');
   const typed = () => main().page.value(`document.querySelector('input').value`);
   await expect.poll(typed).toBe('mine');
+
+  // Later clicks at the same place are no double click, which would select the word that the next key replaces.
+  await wait(systemClock, 1000);
+  await opened(page);
+  pointTo(600, 15, 'click', 1);
+  await expect.poll(() => windowSizes().length).toBe(1);
+  xdotool('type', '2');
+  await expect.poll(typed).toBe('mine2');
 });
 
 test('a click into another window closes an open list or menu, and the next keys go to that window', async () => {

@@ -3,9 +3,10 @@
 import math
 import time
 
-from qt import QtCore, QtGui, QtWidgets
+from qt import BINDING, QtCore, QtGui, QtWidgets
 
 Type = QtCore.QEvent.Type
+LEFT = QtCore.Qt.MouseButton.LeftButton
 NO_KEYS = QtCore.Qt.KeyboardModifier.NoModifier
 RECENT_SECONDS = 5
 
@@ -47,10 +48,17 @@ def click_again(place):
         return
     if part.focusPolicy() & QtCore.Qt.FocusPolicy.ClickFocus:
         part.setFocus(QtCore.Qt.FocusReason.MouseFocusReason)
+    # Each click needs a time. Without one, Chromium takes a later click at the same place for a double click,
+    # which selects the word there, and the next key replaces that word. PyQt6 can set the time only by QtTest.
+    if BINDING == "PyQt6":
+        from PyQt6.QtTest import QTest
+
+        QTest.mouseClick(part, LEFT, pos=part.mapFromGlobal(place))
+        return
     at = part.mapFromGlobal(place).toPointF(), place.toPointF()
-    left, none = QtCore.Qt.MouseButton.LeftButton, QtCore.Qt.MouseButton.NoButton
-    for kind, held in ((Type.MouseButtonPress, left), (Type.MouseButtonRelease, none)):
-        event = QtGui.QMouseEvent(kind, *at, left, held, NO_KEYS)
+    for kind, held in ((Type.MouseButtonPress, LEFT), (Type.MouseButtonRelease, QtCore.Qt.MouseButton.NoButton)):
+        event = QtGui.QMouseEvent(kind, *at, LEFT, held, NO_KEYS)
+        event.setTimestamp(int(time.monotonic() * 1000))
         QtCore.QCoreApplication.sendEvent(part, event)
 
 
