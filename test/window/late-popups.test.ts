@@ -149,7 +149,10 @@ test('a print dialog leaves the keyboard focus to another window in which the us
 
 test('a page cannot fill the screen while the user types in another window', async () => {
   const page = await clickedPage('fills', SUGGESTIONS);
-  const hasRun = await runLater(page, 'document.documentElement.requestFullscreen().catch(() => {})');
+  const hasRun = await runLater(
+    page,
+    'document.documentElement.requestFullscreen().catch(() => {})',
+  );
   const other = await typingInOtherWindow();
   await hasRun();
   await wait(systemClock, 1000);
