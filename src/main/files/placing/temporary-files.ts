@@ -59,9 +59,9 @@ export interface RemovalPorts extends FlushPorts {
 }
 
 /**
- * Deletes a temporary file if it still exists, and flushes its folder in any case, because the file may have just got
- * its own name. Throws unless the file is certainly gone from the disk: if the folder is missing, it may be on a memory
- * stick that was pulled out and still has the file.
+ * Deletes a temporary file if it still exists. Flushes its folder in any case, because the file may
+ * have just been renamed to its final name. Throws unless the file is certainly gone from the disk:
+ * if the folder is missing, it may be on a memory stick that was pulled out and still has the file.
  */
 export async function removeTemporaryFile(path: string, ports: RemovalPorts = {}): Promise<void> {
   try {
