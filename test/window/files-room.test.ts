@@ -299,14 +299,14 @@ test('a letter that cannot be shown cannot be printed either', async () => {
 });
 
 test('a click into a file brings no other app to the front', async () => {
-  // The Browser has been open since a link was followed.
+  // The Browser is open too, because an earlier test has clicked on a link.
   for (const app of ['Notes', 'Files']) await press(`nav [title=${app}]`);
   await openFound('File 4996');
   await expect.poll(() => readFile('document.title')).toBe('File 4996.txt');
   await filePage()?.run('onclick = () => { isClicked = true }');
   const { x, y, width, height } = main().bounds();
   const click = () => {
-    // The view may not be visible yet.
+    // Tried again, because the view may not be visible yet.
     xdotool('mousemove', x + width / 2, y + height / 2, 'click', 1);
     return readFile('globalThis.isClicked');
   };
@@ -413,7 +413,7 @@ test('only the visible part of a long text is laid out, but the whole text is co
   const lines = Array.from({ length: 5_000 }, (_, at) => `Line ${at} of a long text\n`).join('');
   workspace.keep(MANY + 5, 'long.txt', lines);
   await openFound('long');
-  // Until then, the page of the file before it may still be there, or the keys go to the search.
+  // Waits until the file has the keyboard focus. Before that, the search field gets the keys.
   await expect.poll(() => readFile('document.hasFocus() && document.title')).toBe('long.txt');
   const laidOut = () => readFile('document.querySelectorAll(".long-text .laid-out").length');
   await expect.poll(laidOut).toBeGreaterThan(0);

@@ -99,7 +99,7 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
     program.managedBrowser.onEvent(event => {
       // Pressed quickly, the next one still comes from the page that has just gone out of sight.
       if (event.type === 'key') act(event.act);
-      // Files shows its files in views too.
+      // Ignores views that aren't tabs, because Files shows its files in views too.
       const isTab = tabs.all().some(({ id }) => id === event.id);
       if (event.type !== 'focused' || !isTab) return;
       // The workspace's page gets no event when the user clicks into a view.

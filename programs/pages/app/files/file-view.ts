@@ -100,7 +100,7 @@ export function openFileView(ports: FileViewPorts) {
   }
 
   async function print() {
-    // A page that has not loaded its file doesn't hang because of the printing.
+    // If the file hasn't loaded yet, printing isn't the reason why its page hangs.
     isPrinting = isReady;
     // Waits without a time limit, because the user may take long to choose a printer.
     await browser.print(id, {}).catch(() => {});

@@ -19,7 +19,7 @@ export function keepReadingKeys(): void {
   // released.
   addEventListener('keyup', ({ key }) => key === 'Tab' && showRing());
   addEventListener('keydown', event => {
-    // The engine shows no ring for shortcuts such as Ctrl+C either.
+    // Shows no ring after shortcuts such as Ctrl+C, just as Chromium itself.
     if (!event.ctrlKey && !event.altKey && !event.metaKey) showRing();
     if (event.key === 'Escape') report('escape');
     const { target, key } = event;

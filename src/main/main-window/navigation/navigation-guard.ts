@@ -40,8 +40,8 @@ export function createNavigationGuard({
 }: NavigationGuardPorts) {
   const syncMicrosoftCookies = microsoftCookieSync(sessions);
   /**
-   * Decides what the links of `page` open, which is the window's own page or that of a view above it,
-   * which shows a file.
+   * Decides what the links in a page open. `page` is either the window's own page or a page that
+   * shows a file in a view above it.
    */
   return (
     window: Window,
@@ -81,9 +81,11 @@ export function createNavigationGuard({
     }
 
     page.on('will-navigate', event => {
-      // Otherwise a hostile file could send out what it has read, as part of an address.
+      // Only the user may open a link in a file. Otherwise a hostile file could send out data as
+      // part of an address.
       if (isFile && (!event.byPerson || isLocalPageUrl(event.url))) event.preventDefault();
-      // The pages go there by a script. A link is one in a PDF file, and would lock the workspace.
+      // The workspace's pages open this address by a script. A link to it must be in a PDF file,
+      // and would lock the workspace.
       if (event.url === SIGNED_OUT_PAGE && (event.byLink || isBlocked(window)))
         event.preventDefault();
     });

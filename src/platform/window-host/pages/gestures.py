@@ -48,8 +48,9 @@ def click_again(place):
         return
     if part.focusPolicy() & QtCore.Qt.FocusPolicy.ClickFocus:
         part.setFocus(QtCore.Qt.FocusReason.MouseFocusReason)
-    # Each click needs a time. Without one, Chromium takes a later click at the same place for a double click,
-    # which selects the word there, and the next key replaces that word. PyQt6 can set the time only by QtTest.
+    # Each click needs a timestamp. Without it, Chromium takes a later click at the same place for a double
+    # click. That would select a word, which the next key replaces. With PyQt6, only QtTest can set the
+    # timestamp.
     if BINDING == "PyQt6":
         from PyQt6.QtTest import QTest
 

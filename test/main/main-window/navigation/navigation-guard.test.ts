@@ -57,7 +57,7 @@ async function guarded() {
   guard(window, { getMainWindow: () => window }, fileView.page);
   return {
     ...{ desktop, host, window, page, signIns },
-    /** A view that shows a file wants to go to this address. */
+    /** Makes a page that shows a file navigate to this address. */
     fileLink(url: string, byPerson: boolean) {
       const asked = { page: fileView.page.id, url, byPerson };
       host.question('page.navigate', { ...asked, mainFrame: true, redirectedFrom: null });
