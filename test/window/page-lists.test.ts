@@ -114,8 +114,8 @@ test.each(KINDS)('a click beside what a %s has open lands where it was made', as
   const typed = () => main().page.value(`document.querySelector('input').value`);
   await expect.poll(typed).toBe('mine');
 
-  // Clicks a second time at the same place. This must not count as a double click, which would
-  // select the word.
+  // Clicks at the same place again after a second. This is no double click, which would select the
+  // word.
   await wait(systemClock, 1000);
   await opened(page);
   pointTo(600, 15, 'click', 1);

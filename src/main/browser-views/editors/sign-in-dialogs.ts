@@ -30,7 +30,7 @@ export function editorSignIns({ desktop, registry, isClosing, clock }: EditorSig
     const { generation } = record;
     const language = desktop.language();
     const title = UI.wordSignInTitle[language];
-    // The document may already have a sign-in window, which is still hidden because it has no page.
+    // The document may already have a sign-in window that isn't visible yet.
     closeEditorAuthDialog(record);
     const dialog = desktop.windows.create({
       width: 540,
