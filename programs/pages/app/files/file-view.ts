@@ -45,6 +45,8 @@ export function openFileView(ports: FileViewPorts) {
   let isReady = false;
   let isHanging = false;
   let isPrinting = false;
+  /** Resolves when the user has cancelled the last print, or the printer has it. */
+  let printed: Promise<unknown> = Promise.resolve();
   let zoom = 1;
   let wantsKeyboard = false;
   let hasKeyboard = false;
@@ -103,7 +105,8 @@ export function openFileView(ports: FileViewPorts) {
     // If the file hasn't loaded yet, printing isn't the reason why its page hangs.
     isPrinting = isReady;
     // Waits without a time limit, because the user may take long to choose a printer.
-    await browser.print(id, {}).catch(() => {});
+    printed = browser.print(id, {}).catch(() => {});
+    await printed;
     isPrinting = false;
     systemClock.after(RECOVERY_MS, giveUpIfHanging);
   }
@@ -165,7 +168,8 @@ export function openFileView(ports: FileViewPorts) {
       if (isClosed) return;
       isClosed = true;
       if (box !== null) order(browser.setVisible(id, false));
-      systemClock.after(plays ? 0 : LAST_KEYS_MS, () => {
+      systemClock.after(plays ? 0 : LAST_KEYS_MS, async () => {
+        await printed;
         stopListening();
         if (isCreated) order(browser.destroy(id));
       });
