@@ -202,8 +202,14 @@ test('a link in a PDF opens a tab or the mail program, and never leads the works
     desktop.pages.all().filter(page => page !== main().page && page !== filePage());
   await expect.poll(() => tabs().map(page => page.title())).toEqual(['/authorize']);
   expect([windows(), await read('window.stays')]).toEqual([1, true]);
+  // A click into the file doesn't bring the Browser forward again.
   await press('nav [title=Files]');
-  await press('.file-viewer .tools button');
+  xdotool('mousemove', ...(await placeOfLink(main(), 0)), 'mousemove_relative', 0, -30, 'click', 1);
+  const leave = () => {
+    xdotool('key', 'Escape');
+    return reached();
+  };
+  await expect.poll(leave, { interval: 500 }).toBe('manual.pdf');
 });
 
 test("the PDF viewer's own button for saving asks the workspace for a copy", async () => {

@@ -33,11 +33,16 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
     // and gives it back. It waits, because this page also gets the focus first if the user clicks
     // on one of its buttons.
     const comeBack = () => systemClock.after(0, () => view.hasKeyboard() && giveBack());
+    // The view has the keyboard now. Otherwise the box would take it again as soon as the user
+    // presses a button next to it. Until now, the keys were heard here.
+    const leaveBox = ({ target }: FocusEvent) => target === window && box.current?.blur();
     addEventListener('focusin', noteFocus);
     addEventListener('focus', comeBack);
+    addEventListener('blur', leaveBox);
     return together([
       () => removeEventListener('focusin', noteFocus),
       () => removeEventListener('focus', comeBack),
+      () => removeEventListener('blur', leaveBox),
       giveKeyboardBack(giveBack),
     ]);
   }, []);

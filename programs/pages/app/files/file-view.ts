@@ -117,12 +117,8 @@ export function openFileView(ports: FileViewPorts) {
     if (!wantsKeyboard || !isReady || box === null) return;
     wantsKeyboard = false;
     const { activeElement: focused } = document;
-    const isBox = focused instanceof HTMLElement && focused.matches('.view-box');
     // Something else needs the focus, such as a menu that the user has opened meanwhile.
-    if (!isBox && focused !== document.body) return;
-    // Otherwise the box would get the focus again as soon as the user clicks on a button next to
-    // it.
-    if (isBox) focused.blur();
+    if (!focused?.matches('body, .view-box')) return;
     order(browser.focus(id, isPressed));
     isPressed = false;
   }

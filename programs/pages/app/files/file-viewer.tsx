@@ -71,7 +71,8 @@ export function FileViewer({
         },
       }),
   );
-  useEffect(() => view?.close, []);
+  // An ordinary effect would not run for a file that is left at once, and its view would stay.
+  useLayoutEffect(() => view?.close, []);
   useLayoutEffect(() => {
     // Doesn't take the focus from another app, which may be in front after a lock.
     if (viewer.current?.closest('.front')) focusFile();
