@@ -108,7 +108,7 @@ export function createNavigationGuard({
     page.on('will-frame-navigate', event => {
       if (event.isMainFrame || !isOfficeProtocolUri(event.url)) return;
       event.preventDefault();
-      openElsewhere(event.url);
+      if (event.byPerson || !isFile) openElsewhere(event.url);
     });
     page.on('wanted-window', ({ url }) => openElsewhere(url));
     page.on('did-finish-load', () => void syncMicrosoftCookies());

@@ -58,9 +58,9 @@ async function guarded() {
   return {
     ...{ desktop, host, window, page, signIns },
     /** Makes a page that shows a file navigate to this address. */
-    fileLink(url: string, byPerson: boolean) {
+    fileLink(url: string, byPerson: boolean, mainFrame: boolean) {
       const asked = { page: fileView.page.id, url, byPerson };
-      host.question('page.navigate', { ...asked, mainFrame: true, redirectedFrom: null });
+      host.question('page.navigate', { ...asked, mainFrame, redirectedFrom: null });
       host.fire('page.failed', { ...asked, code: -3 });
     },
     link(url: string) {
@@ -122,13 +122,14 @@ it.each([
   ['https://news.example/', ['browser-panel']],
   ['mailto:dana@news.example', ['mail']],
   [OFFICE, ['office']],
+  [OFFICE, ['office'], false],
   [`${LOCAL_ORIGIN}/files`, []],
   [`${LOCAL_ORIGIN}/api/auth/login`, []],
-])('opens %s from a file only if the user wants it: %s', async (url, ways) => {
+])('opens %s from a file only if the user wants it: %s', async (url, ways, mainFrame = true) => {
   const { fileLink, told } = await guarded();
-  fileLink(url, false);
+  fileLink(url, false, mainFrame);
   expect(told()).toEqual([]);
-  fileLink(url, true);
+  fileLink(url, true, mainFrame);
   expect(told()).toEqual(ways.map(way => `${way} ${url}`));
 });
 
