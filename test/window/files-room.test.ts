@@ -332,10 +332,13 @@ test('an upright picture is printed once, on one sheet', async () => {
   await openFound('poster');
   const width = 'document.querySelector(".shown-picture img")?.naturalWidth';
   await expect.poll(() => readFile(width)).toBe(600);
-  const input = await filePage()?.printToPdf();
+  const input = await filePage()?.printToPdf({ backgrounds: true });
   const words = execFileSync('pdftotext', ['-', '-'], { input, encoding: 'utf8' });
   // Each sheet ends with a form feed.
   expect(words.match(/\w+|\f/g)).toEqual(['Poster', 'Printer', '\f']);
+  const besidePicture = ['-r', '20', '-x', '150', '-y', '120', '-W', '1', '-H', '1'];
+  const point = execFileSync('pdftoppm', [...besidePicture, '-singlefile', '-'], { input });
+  expect([...point.subarray(-3)]).toEqual([255, 255, 255]);
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('poster.svg');
 });
