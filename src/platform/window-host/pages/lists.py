@@ -40,6 +40,12 @@ class PageLists(QtCore.QObject):
         if popup is not None:
             close_popup(popup)
 
+    def is_opening(self):
+        """Returns whether Qt has created the widget of a list or calendar, but has not given it a size yet."""
+        only_direct = QtCore.Qt.FindChildOption.FindDirectChildrenOnly
+        widgets = self.view.findChildren(QtWidgets.QWidget, options=only_direct)
+        return any(widget.width() == 0 and widget is not self.view.focusProxy() for widget in widgets)
+
     def _close_if_unused(self, *_):
         """Called when the keyboard focus moves, perhaps from this page to another one or to a PIN card."""
         if self._open_list() is not None and not self.view.receives_keys():

@@ -29,12 +29,19 @@ def destroy_page(page):
     page.view.hide()
     page.session.pages.discard(page)
     page.session.going.add(page)
-    if page.is_held():
+    if page.is_held() or page.view.lists.is_opening():
         page.view.setParent(None)  # Its window does not wait.
     page.once_free(lambda: delete_page(page), waits=False)
 
 
-def delete_page(page):
+def delete_page(page, attempts=100):
+    """
+    Waits up to a second until Qt has opened a list or calendar that the page has just asked for. Otherwise the
+    window host would crash, and all windows would close.
+    """
+    if attempts > 0 and page.view.lists.is_opening():
+        QtCore.QTimer.singleShot(10, lambda: delete_page(page, attempts - 1))
+        return
     page.session.going.discard(page)
     # The page first: a view that goes before it would take it along.
     page.deleteLater()
