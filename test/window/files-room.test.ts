@@ -202,7 +202,7 @@ test('a link in a PDF opens a tab or the mail program, and never leads the works
     desktop.pages.all().filter(page => page !== main().page && page !== filePage());
   await expect.poll(() => tabs().map(page => page.title())).toEqual(['/authorize']);
   expect([windows(), await read('window.stays')]).toEqual([1, true]);
-  // A click into the file doesn't bring the Browser forward again.
+  // Checks that a click into the file doesn't bring the Browser to the front again.
   await press('nav [title=Files]');
   xdotool('mousemove', ...(await placeOfLink(main(), 0)), 'mousemove_relative', 0, -30, 'click', 1);
   const leave = () => {

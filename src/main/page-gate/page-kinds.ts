@@ -32,8 +32,9 @@ export const PAGE_KINDS = {
    */
   workspace: { session: LOCAL_PAGE_PARTITION, shows: url => url === SIGNED_OUT_PAGE },
   /**
-   * Shows one of the user's files; see `file-views.ts`. Links in the file open as they do from the
-   * workspace's own page, but only if the user clicks on them, and none leads into the workspace.
+   * Shows one of the user's files; see `file-views.ts`. Links in the file open in the same way as
+   * links in the workspace's own page, but only if the user clicks on them and they don't lead into
+   * the workspace.
    */
   file: { session: FILE_PAGE_PARTITION, shows: nowhere },
   /** A page from outside, in the Browser; see `address-rules.ts`. */

@@ -33,8 +33,9 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
     // and gives it back. It waits, because this page also gets the focus first if the user clicks
     // on one of its buttons.
     const comeBack = () => systemClock.after(0, () => view.hasKeyboard() && giveBack());
-    // The view has the keyboard now. Otherwise the box would take it again as soon as the user
-    // presses a button next to it. Until now, the keys were heard here.
+    // Called when the view gets the keyboard focus. Until then, the box has kept it, so that no key
+    // press is lost. If the box stayed focused in this page, it would get the focus again as soon
+    // as the user clicks on a button next to it.
     const leaveBox = ({ target }: FocusEvent) => target === window && box.current?.blur();
     addEventListener('focusin', noteFocus);
     addEventListener('focus', comeBack);

@@ -45,7 +45,7 @@ export function openFileView(ports: FileViewPorts) {
   let isReady = false;
   let isHanging = false;
   let isPrinting = false;
-  /** Resolves when the user has cancelled the last print, or the printer has it. */
+  /** Resolves when the last print has been sent to the printer, or the user has cancelled it. */
   let printed: Promise<unknown> = Promise.resolve();
   let zoom = 1;
   let wantsKeyboard = false;

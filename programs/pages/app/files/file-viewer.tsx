@@ -71,7 +71,8 @@ export function FileViewer({
         },
       }),
   );
-  // An ordinary effect would not run for a file that is left at once, and its view would stay.
+  // `useEffect` would run too late if the user closes the file immediately, and the view would stay
+  // open.
   useLayoutEffect(() => view?.close, []);
   useLayoutEffect(() => {
     // Doesn't take the focus from another app, which may be in front after a lock.

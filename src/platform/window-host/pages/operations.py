@@ -36,8 +36,8 @@ def destroy_page(page):
 
 def delete_page(page, attempts=100):
     """
-    Waits up to a second until Qt has opened a list or calendar that the page has just asked for. Otherwise the
-    window host would crash, and all windows would close.
+    Deletes a page and its view. If the page has just asked for a list or calendar, waits up to a second until
+    Qt has opened it. Otherwise the window host would crash, and all windows would close.
     """
     if attempts > 0 and page.view.lists.is_opening():
         QtCore.QTimer.singleShot(10, lambda: delete_page(page, attempts - 1))
