@@ -77,7 +77,8 @@ export const backendProgram: LocalProgram<
       if (notice.kind !== 'workspace-cover') return;
       for (const connections of [mailboxes, drives]) {
         if (notice.state === 'covered') connections.closing();
-        // A lock removes the cover too, but then the user doesn't see the workspace yet.
+        // The cover also ends when the workspace is locked, but then the user doesn't see the
+        // workspace.
         else if (sessions.isOpen()) connections.workspaceShown();
       }
     });

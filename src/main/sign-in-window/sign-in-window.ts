@@ -188,8 +188,8 @@ export function signInFailure({
   return (texts = PAGE_NOT_LOADED) => {
     if (isShown) return;
     isShown = true;
-    // Loads in the next event-loop turn, because the page may still wait for the answer whether it
-    // may navigate.
+    // Loads it a moment later, because this may be called while the page asks whether it may
+    // navigate.
     clock.after(0, () => {
       if (!isDestroyed()) page.load(signInFailurePage(language, texts)).catch(() => {});
     });

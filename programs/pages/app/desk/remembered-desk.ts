@@ -71,8 +71,8 @@ export function rememberDesk({
     });
 
   async function begin() {
-    // True if apps are open in windows of their own. Then only this page has reloaded. If it has no
-    // inner windows, the user has closed them all or moved them out, so none are restored.
+    // True if apps are open in windows of their own, because then only this page has reloaded. An
+    // empty page stays empty then: the user has closed its inner windows or moved them out.
     const isCleared = await elsewhere?.begin();
     if (desk.isNew && !isCleared) {
       const [earlier, answer] = await Promise.all([

@@ -29,13 +29,13 @@ export function BoxedFile({ desk, view, focusTools }: BoxedFileProps) {
     const noteFocus = ({ target }: FocusEvent) => {
       if (target !== box.current) view.loseKeyboard();
     };
-    // After a card of the app has closed, this page gets the keyboard focus instead of the view,
-    // and gives it back. It waits, because this page also gets the focus first if the user clicks
-    // on one of its buttons.
+    // Called when this page gets the keyboard focus, for example after a card of the app has
+    // closed. Gives the focus back if the view had it before. Waits a moment, because the user may
+    // have clicked on a button of this page, which then needs the focus.
     const comeBack = () => systemClock.after(0, () => view.hasKeyboard() && giveBack());
-    // Called when the view gets the keyboard focus. Until then, the box has kept it, so that no key
-    // press is lost. If the box stayed focused in this page, it would get the focus again as soon
-    // as the user clicks on a button next to it.
+    // Takes the focus from the box as soon as the view has the keyboard, but not earlier, because
+    // key presses would be lost. Otherwise the box would get the focus again when the user clicks
+    // on a button next to it.
     const leaveBox = ({ target }: FocusEvent) => target === window && box.current?.blur();
     addEventListener('focusin', noteFocus);
     addEventListener('focus', comeBack);

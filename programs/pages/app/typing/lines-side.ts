@@ -30,11 +30,10 @@ const PASSAGE = /^(?=\t| {2}|(?:\S+ ){12}).*\p{L}/u;
 export const beginsFromRight = (text: string) => RIGHT_TO_LEFT.test(/\p{L}/u.exec(text)?.[0] ?? '');
 
 /**
- * Returns the direction and alignment for a text in any language. An empty text begins on the same
- * side as its page. A text that begins in Hebrew or Arabic is aligned to the right, even if one of
- * its lines is an address or begins with a Latin word, such as the name of a medicine. If the
- * browser chose the direction of each line itself, it would also mirror the brackets in a line
- * after an empty one.
+ * Returns the direction and alignment for a text in any language. A text that begins in Hebrew or
+ * Arabic is aligned to the right as a whole, even if one of its lines is an address or begins with
+ * a Latin word, such as the name of a medicine. Browsers would choose a side for each line, and
+ * would mirror the brackets in a line after an empty one.
  */
 export function ownDirection(text: string) {
   if (text === '') return {};

@@ -22,9 +22,9 @@ export interface StepEnd {
   readonly keepRemoveOffer?: ComputerName | null;
   readonly signInAgainAfter?: boolean;
   /**
-   * Only set if the service's answer was lost. Finds out whether the service has made the change
-   * nevertheless, from the account as it was read afterwards. Returns what to tell the user in that
-   * case, or null if the change was not made.
+   * Only set if the service's answer was lost. Checks whether the account, which is read again
+   * afterwards, has changed nevertheless. Returns what to tell the user in that case, otherwise
+   * null.
    */
   readonly resultFrom?: (account: AccountReading) => StepEnd | null;
 }

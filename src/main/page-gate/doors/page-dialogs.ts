@@ -32,10 +32,10 @@ interface PageDialogPorts {
  */
 export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts): Dialogs {
   /**
-   * Returns why no dialog may open above this window now, or null if one may open. While a lock
-   * hides the window, its dialog would appear above the lock card. A dialog without a window may
-   * open there, because the app asks about an open document in such a dialog if the user quits
-   * while the workspace is locked.
+   * Returns why no dialog may open above this window now, or null if one may open. If a lock has
+   * hidden the window, its dialog would appear above the lock card. Dialogs without a window may
+   * open there: the app shows one if the user quits while the workspace is locked and a document is
+   * open.
    */
   function refusalFor(window: Window | undefined) {
     const isHiddenByLock =

@@ -130,7 +130,7 @@ test('after a lost answer, the user reads whether the change was made', async ()
   await studio.client.stop();
 });
 
-test('a computer can be removed after its removal has failed while the account was kept', async () => {
+test('a computer that was not removed while the account was kept can be removed afterwards', async () => {
   const at = await accountServiceForTest();
   const { client, screens, open, remove } = await computer(at, 'Desk');
   at.service.command({ do: 'fill', account: ADA.email });

@@ -131,10 +131,10 @@ export function clientCore(ports: AccountClientPorts) {
     tellChange,
     failureOf: (call: UnansweredCall) => failureOf(call, network),
     /**
-     * Returns the reason why a sign-in has failed. The service may refuse the device key because it
-     * belongs to another account, although no sign-in with it has succeeded yet. Then the answer to
-     * a sign-in with that account was lost. In this case the key is deleted, so that any account
-     * can sign in at the next attempt.
+     * Returns the reason why a sign-in has failed. If the answer to the first sign-in with a new
+     * device key was lost, the service may have registered the key for that account, and refuses it
+     * to all others. In this case the key is deleted, so that any account can sign in at the next
+     * attempt.
      */
     async signInFailureOf(call: UnansweredCall) {
       const refusal = failureOf(call, network);

@@ -100,7 +100,7 @@ test('a removed computer can sign in to its account after a sign-in with another
   expect(said(await client.signIn())).toBe('ok');
 });
 
-test('after a restart too, a removed computer can sign in although another account got no answer', async () => {
+test('a removed computer can sign in after a restart, even if the answer to another account was lost', async () => {
   const { computer, client, loseSignIn } = await removedComputer();
   computer.person = GRACE;
   await loseSignIn('google');
