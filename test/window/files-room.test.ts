@@ -212,7 +212,7 @@ test('a link in a PDF opens a tab or the mail program, and never leads the works
   await expect.poll(leave, { interval: 500 }).toBe('manual.pdf');
 });
 
-test("the PDF viewer's own button for saving asks the workspace for a copy", async () => {
+test("the save button of the PDF viewer makes the workspace's page save a copy", async () => {
   workspace.keep(MANY + 1, 'saved.pdf', await linkedPdf('https://example.org/'));
   await reachLast('saved.pdf');
   await run('wanted = []; kelvora.onShortcut(name => wanted.push(name))');

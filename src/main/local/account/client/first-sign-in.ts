@@ -69,9 +69,9 @@ async function prepareDeviceKey(
   else if (created) log({ event: 'device-key-created' });
   if (created) inForce.isDeviceKeyNew = true;
   if (attempt.signal.aborted) return attempt.cutShort();
-  // Waits until the service knows of an earlier sign-out. If it learned of that later, it would end
-  // the session that this sign-in is about to start. The new key is used only afterwards, because
-  // the service accepts the sign-out only with the key of the earlier sign-in.
+  // An earlier sign-out may not have reached the service yet. It is now sent or given up, because
+  // later it would end the session that is about to start. The new key is set afterwards, because
+  // the service accepts the sign-out only with the earlier key.
   await keeper.settlePendingSignOut(attempt.signal);
   if (attempt.signal.aborted) return attempt.cutShort();
   inForce.deviceKey = key;
