@@ -125,7 +125,7 @@ test('sites and pages are told the client hints of the session, if Qt can change
   session.setRequestFilter(() => true);
   const page = pageOf(session);
   await page.load(`http://127.0.0.1:${await portOf(server)}/`);
-  // Qt 6.8 brought a way to change them, with Chromium 122.
+  // Client hints can be changed only since Qt 6.8, which contains Chromium 122.
   if (Number(await page.value('/Chrome.(\\d+)/.exec(navigator.userAgent)[1]')) < 122) return;
 
   expect(headers[0]?.['sec-ch-ua']).toContain('"Known Browser";v="99"');

@@ -264,8 +264,8 @@ test('a link in a PDF leads the person from a window of its own to a tab of the 
   const links = ['chapter2.pdf', ...pages, site.url('/linked')];
   workspace.keep(10, 'manual.pdf', await linkedPdf(...links));
   await press('nav [title=Files]');
-  // Waits until the file that was opened last has the keyboard focus, because taking it closes
-  // menus.
+  // Waits until the last opened file has taken the keyboard focus, because this closes an open
+  // menu.
   await expect.poll(async () => filePage()?.value('document.hasFocus()')).toBe(true);
   await press('.files .elsewhere button');
   await press('.files .elsewhere .entries button');

@@ -131,7 +131,7 @@ export function heldConnection(
       ...(nextTryAt !== null && { nextTryAt }),
       ...(account && asks.detailsOf?.(account)),
     }),
-    /** Takes over the account that the main side lists now. */
+    /** Called with the connected account that the main side lists, or null if it lists none. */
     become(next: ConnectedAccount | null) {
       const isSame =
         next?.accountId === account?.accountId && next?.connectedAt === account?.connectedAt;

@@ -102,7 +102,8 @@ export function openFileView(ports: FileViewPorts) {
   }
 
   async function print() {
-    // If the file hasn't loaded yet, printing isn't the reason why its page hangs.
+    // A file that hasn't loaded yet can't be printed. So if its page hangs, there is another
+    // reason.
     isPrinting = isReady;
     // Waits without a time limit, because the user may take long to choose a printer.
     printed = browser.print(id, {}).catch(() => {});

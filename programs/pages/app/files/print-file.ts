@@ -15,7 +15,8 @@ export function prepareForPrinting(): void {
     putOnSheets({ text: text.textContent });
     return;
   }
-  // The paragraph is the note below the table that only the beginning of the file is shown.
+  // Also prints the paragraph below the table, which says that only the beginning of the file is
+  // shown.
   const rows = [...text.querySelectorAll('tr, p')];
   putOnSheets({
     rows: rows.map(row => [...row.childNodes].map(({ textContent }) => textContent ?? '')),

@@ -42,7 +42,7 @@ export function recoveryWindows({
 }: RecoveryWindowPorts) {
   const windows = new Map<ViewRecord, Window>();
   let lastEpoch = gate.pageGateEpoch();
-  /** True while the workspace's page may still take back its documents. */
+  /** True while the workspace's page still has time to show its earlier documents again. */
   let isAwaited = false;
   let stopWaiting = () => {};
 

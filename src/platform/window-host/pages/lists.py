@@ -24,7 +24,8 @@ class PageLists(QtCore.QObject):
         self.notice = None
         # A list that must not open, because newer versions of Chromium crash when they draw so large a list.
         self.endless = None
-        # Position of the pointer when the list opened, because the list may have opened under it.
+        # Position of the pointer when the list opened. The end of that click must not choose anything in the
+        # list.
         self.opened_at = None
         view.installEventFilter(self)
         QtWidgets.QApplication.instance().focusChanged.connect(self._close_if_unused)

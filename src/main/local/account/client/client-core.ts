@@ -103,8 +103,8 @@ export function clientCore(ports: AccountClientPorts) {
   }
 
   /**
-   * Deletes the device key from the disk, so that the next sign-in creates a new one. The copy in
-   * memory stays, because the service only accepts the sign-out of this sign-in with it.
+   * Deletes the device key from the disk, so that the next sign-in creates a new one. The key stays
+   * in memory, because the current sign-in can only be ended with it.
    */
   const deleteDeviceKey = () =>
     deviceKeys.remove().catch(() => log({ event: 'storage-failed', code: 'remove' }));

@@ -110,7 +110,8 @@ export async function decideInstallAtStart(input: StartInstall): Promise<Install
   const { pending, path, now } = input;
   if (!pending) return later('nothing-pending');
   if (!input.newerThanInstalled) return never('not-newer');
-  // Checked before all reasons to wait, because an update that waits is installed at a later quit.
+  // Checked before all reasons to wait, because an update that only waits is installed when the app
+  // quits.
   if (input.isWithdrawn) return never('withdrawn');
   if (path === null) return never('no-file');
   if (!mayTryAgain(input.attempts)) return later('too-many-attempts');
