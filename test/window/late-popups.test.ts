@@ -161,6 +161,25 @@ test('a page cannot fill the screen while the user types in another window', asy
   expect(await page.value('document.fullscreenElement')).toBeNull();
 });
 
+test('a page that could not fill the screen can fill it after the next click', async () => {
+  const page = await clickedPage('fills', SUGGESTIONS);
+  const fill = 'document.documentElement.requestFullscreen()';
+  const hasRun = await runLater(page, fill);
+  clickWorkspace();
+  await hasRun();
+  const isFull = () => page.value('document.fullscreenElement !== null');
+  await wait(systemClock, 500);
+  expect(await isFull()).toBe(false);
+
+  await page.run(`addEventListener("click", () => ${fill})`);
+  await touched(150, 250, page);
+  await expect.poll(isFull).toBe(true);
+  await wait(systemClock, 500);
+  expect(await isFull()).toBe(true);
+  xdotool('key', 'Escape');
+  await expect.poll(isFull).toBe(false);
+});
+
 test('no print dialog opens for a page that is hidden', async () => {
   const page = await clickedPage('print', SUGGESTIONS);
   await ask('setBounds', 'print', { x: 100, y: 100, width: 300, height: 200, visible: false });

@@ -8,6 +8,7 @@ from addresses import host_of
 from keyboard.keys import press_of
 from language import texts
 from pages.page import Action, Setting
+from pages.scripts import APART
 from qt import QtCore, QtWidgets, soon
 from questions.above_page import SiteName
 
@@ -19,6 +20,16 @@ SETTLED_MS = 500
 # From the upper edge, in pixels.
 NEAR = 4
 DISTANCE = 24
+# Leaves full screen, also if the page enters it only later, for example because it is hidden now.
+LEAVE = """{
+  const events = ['fullscreenchange', 'fullscreenerror'];
+  const leave = () => {
+    for (const name of events) document.removeEventListener(name, leave);
+    if (document.fullscreenElement) document.exitFullscreen().catch(() => {});
+  };
+  if (document.fullscreenElement) leave();
+  else for (const name of events) document.addEventListener(name, leave);
+}"""
 
 
 class FullScreen(QtCore.QObject):
@@ -45,7 +56,10 @@ class FullScreen(QtCore.QObject):
             request.accept()
             self._begin(host_of(request.origin()) or host_of(self.page.url()), window)
         else:
-            request.reject()
+            # The window stays as it is. Qt wouldn't tell Chromium about `reject()`, and Chromium would then
+            # ignore all later requests of the page.
+            request.accept()
+            self.page.runJavaScript(LEAVE, APART)
 
     def _begin(self, site, window):
         self.was_full = window.isFullScreen()
