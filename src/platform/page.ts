@@ -183,6 +183,12 @@ export function openPage(
     },
     /** `pressed`: where the person has just pressed its window, they meant this page. */
     focus: ({ pressed = false } = {}) => order('page.focus', { pressed }),
+    /**
+     * Gives a view the keyboard focus, unless the user has clicked or pressed a key in the page
+     * around it since `lastInput`. Returns the time of the last such input then, otherwise null.
+     */
+    focusUnlessUsed: async (lastInput: number, { pressed = false } = {}) =>
+      ask('page.focus-unless-used', { pressed, lastInput }),
     /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
     correct: (word: string) => order('page.correct', { word }),
     zoom: () => state.zoom,

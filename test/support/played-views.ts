@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import {
   type ManagedBrowserEvent,
   TOO_MANY_VIEWS,
@@ -5,6 +6,9 @@ import {
 } from '../../src/shared/contracts/managed-browser.ts';
 import type { ManagedBrowserOptions } from '../../src/shared/contracts/page-bridge/managed-browser.ts';
 import type { PageBridge } from '../../src/shared/contracts/page-bridge/page-bridge.ts';
+
+// In the workspace's page no element has the keyboard focus.
+vi.stubGlobal('document', { activeElement: null });
 
 /** The pages from outside as the workspace's page asks for them; they say what the test makes them say. */
 export function playedViews(most = 32) {

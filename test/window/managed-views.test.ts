@@ -40,6 +40,21 @@ test('what is typed goes on where the page was, once the view with the focus is 
   await ask('setModalOcclusion', false);
 });
 
+test("a view doesn't take the keyboard from a field that the user has just clicked", async () => {
+  const view = await open('a', site.url('/titles'));
+  await main().page.run(
+    `document.body.innerHTML = '<input style="position: fixed; inset: 0 0 auto">'`,
+  );
+  await touched(20, 10, main().page);
+  const refusal = await ask('focus', 'a', false, 0);
+  expect(refusal).toEqual({ success: true, newerInput: expect.any(Number) });
+  xdotool('type', 'words');
+  await expect.poll(() => main().page.value('document.querySelector("input").value')).toBe('words');
+  const { newerInput } = (await ask('focus', 'a', false, 0)) as { newerInput: number };
+  expect(await ask('focus', 'a', false, newerInput)).toEqual({ success: true });
+  await expect.poll(() => view.value('document.hasFocus()')).toBe(true);
+});
+
 test('a key pressed inside a page is for the browser around it where the page leaves it', async () => {
   site.serve(
     '/editor',

@@ -137,6 +137,15 @@ export interface Operations {
   /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
   'page.correct'(args: { page: number; word: string }): Done;
   'page.focus'(args: { page: number; pressed: boolean }): Done;
+  /**
+   * Gives a view the keyboard focus, unless the user has clicked or pressed a key in the page
+   * around it since `lastInput`. Returns the time of the last such input then, otherwise null.
+   */
+  'page.focus-unless-used'(args: {
+    page: number;
+    pressed: boolean;
+    lastInput: number;
+  }): number | null;
   /** Told as `page.gone`. */
   'page.end-process'(args: { page: number }): Done;
   /** Answers `page.permission`. */

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { FilePageReport } from '../../../programs/pages/app/files/file-page-reports.ts';
 import { openFileView } from '../../../programs/pages/app/files/file-view.ts';
 import { playedViews } from '../../support/played-views.ts';
@@ -25,4 +25,23 @@ test.each([
   view.print();
   tell(`file.${ID}`, { type: 'responsive-state', responsive: false });
   expect(reports).toEqual(expected);
+});
+
+test.each([
+  ['gets the keyboard as soon as it has loaded', false, ['focus']],
+  ['leaves the keyboard to a website into which the user has clicked meanwhile', true, []],
+])('a file %s', (_, isInWebsite, expected) => {
+  vi.spyOn(crypto, 'randomUUID').mockReturnValue(ID);
+  const { browser, orders, tell } = playedViews();
+  onTestFinished(() => void vi.stubGlobal('document', { activeElement: null }));
+  vi.stubGlobal('document', { activeElement: { matches: () => true } });
+  const view = openFileView({
+    program: { managedBrowser: browser, display: { getZoomFactor: () => 1 } as never },
+    ...{ file: FILE, from: undefined, onPress() {}, onFocus() {}, onReport() {} },
+  });
+  view.lay({ x: 0, y: 0, width: 100, height: 100 });
+  view.focus();
+  if (isInWebsite) tell('website', { type: 'focused' });
+  tell(`file.${ID}`, { type: 'ready', url: '', title: '', canGoBack: false, canGoForward: false });
+  expect(orders.filter(order => order === 'focus')).toEqual(expected);
 });

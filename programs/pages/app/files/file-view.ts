@@ -4,6 +4,7 @@ import type { KeyPress } from '../../../../src/shared/key-press.ts';
 import { areAlike } from '../../../../src/shared/record-of.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { shownAs } from '../../../shared/shown-files.ts';
+import { focusView } from '../browser/page/focus-view.ts';
 import { type FilePageReport, readReport } from './file-page-reports.ts';
 import type { KeptFile } from './kept-files.ts';
 
@@ -58,6 +59,8 @@ export function openFileView(ports: FileViewPorts) {
   const order = (call: Promise<unknown>) => void call.catch(() => {});
 
   const stopListening = browser.onEvent(event => {
+    // The user has clicked into another view, such as a website.
+    if (event.id !== id && event.type === 'focused') loseKeyboard();
     if (event.id !== id) return;
     const report = event.type === 'navigated' ? readReport(event.url) : null;
     if (event.type === 'press') ports.onPress(eventOf(event.press));
@@ -117,11 +120,23 @@ export function openFileView(ports: FileViewPorts) {
     // keys work there. Some files never finish loading.
     if (!wantsKeyboard || !isReady || box === null) return;
     wantsKeyboard = false;
-    const { activeElement: focused } = document;
-    // Something else needs the focus, such as a menu that the user has opened meanwhile.
-    if (!focused?.matches('body, .view-box')) return;
-    order(browser.focus(id, isPressed));
+    if (!mayHaveKeyboard()) return;
+    order(focusView(browser, id, { isPressed, isWanted: mayHaveKeyboard }));
     isPressed = false;
+  }
+
+  /**
+   * Returns false if something else needs the focus, such as a note into which the user has clicked
+   * meanwhile, or a menu.
+   */
+  function mayHaveKeyboard() {
+    const isFree = document.activeElement?.matches('body, .view-box') === true;
+    return isFree && hasKeyboard && box !== null && !isClosed;
+  }
+
+  /** Called when the user works in the workspace's page or in another view. */
+  function loseKeyboard() {
+    wantsKeyboard = hasKeyboard = false;
   }
 
   return Object.freeze({
@@ -156,10 +171,7 @@ export function openFileView(ports: FileViewPorts) {
       isPressed = true;
     },
     hasKeyboard: () => hasKeyboard,
-    /** Called when the user works in the workspace's page again. */
-    loseKeyboard() {
-      wantsKeyboard = hasKeyboard = false;
-    },
+    loseKeyboard,
     print: () => void print(),
     close() {
       if (isClosed) return;

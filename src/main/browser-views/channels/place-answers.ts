@@ -49,9 +49,14 @@ export function placeAnswers({
       record.view.page.setZoom(clampZoom(factor));
       return SUCCESS;
     }, 'Invalid zoom'),
-    focus: own(({ visible, view }, isPressed) => {
+    focus: own(async ({ visible, view }, isPressed, lastInput) => {
       if (!visible) return refuse('Invalid view');
-      view.page.focus({ pressed: isPressed === true });
+      const pressed = isPressed === true;
+      if (isFiniteNumber(lastInput)) {
+        const newerInput = await view.page.focusUnlessUsed(lastInput, { pressed });
+        return newerInput === null ? SUCCESS : { success: true, newerInput };
+      }
+      view.page.focus({ pressed });
       return SUCCESS;
     }),
   };

@@ -191,6 +191,20 @@ def focus(page, pressed):
     pages[page].view.take_keyboard(pressed)
 
 
+@operation("page.focus-unless-used")
+def focus_unless_used(page, pressed, lastInput):
+    """
+    Gives the view the keyboard focus, unless the user has clicked or pressed a key in the page around the view
+    since `lastInput`. Returns the time of the last such input then, otherwise None.
+    """
+    view = pages[page].view
+    around = view.window().page.view.gestures
+    if not around.has_none() and around.last != lastInput:
+        return around.last
+    view.take_keyboard(pressed)
+    return None
+
+
 @operation("page.end-process")
 def end_process(page):
     entry = pages[page]

@@ -71,8 +71,18 @@ export const managedBrowser = {
   ),
   stop: asks<(id: string) => BrowserAnswer>('managed-browser:stop', 1),
   setZoom: asks<(id: string, factor: number) => BrowserAnswer>('managed-browser:set-zoom', 2),
-  /** What the person types next is for the page inside, as is the last press on its picture. */
-  focus: asks<(id: string, isPressed?: boolean) => BrowserAnswer>('managed-browser:focus', 2),
+  /**
+   * Gives the view the keyboard focus. If `isPressed` is true, the user's last click is repeated in
+   * the view. If the user has clicked or pressed a key in the page around the view since
+   * `lastInput`, the view doesn't get the focus, and `newerInput` is the time of that input.
+   */
+  focus: asks<
+    (
+      id: string,
+      isPressed?: boolean,
+      lastInput?: number,
+    ) => BrowserAnswer<{ readonly newerInput?: number }>
+  >('managed-browser:focus', 3),
   /** What it shows now, as a JPEG file. */
   picture: asks<(id: string) => BrowserAnswer<{ readonly data: Uint8Array<ArrayBuffer> }>>(
     'managed-browser:picture',

@@ -1,12 +1,17 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { openOutsideView } from '../../../../programs/pages/app/browser/page/outside-view.ts';
 import { arrived, playedViews } from '../../../support/played-views.ts';
 
 const BOX = { x: 0, y: 0, width: 100, height: 100 };
+const FOCUSED = { type: 'focused' } as const;
 const loading = { type: 'loading', url: '', canGoBack: false, canGoForward: false } as const;
 
-function opened(address = '', zoom = () => 1, openOutside = async (_: string) => true) {
-  const views = playedViews();
+function opened(
+  address = '',
+  zoom = () => 1,
+  openOutside = async (_: string) => true,
+  views = playedViews(),
+) {
   const tab = { id: 'one', kind: 'page', address, partition: '', title: '' } as const;
   const view = openOutsideView({
     ...{ browser: views.browser, tab, place: null, zoom, makeRoom: async () => false },
@@ -41,6 +46,19 @@ it('gives a page the keyboard once it can be seen, and its own size', async () =
   orders.length = 0;
   view.resize('normal');
   expect(orders).toEqual(['setZoom']);
+});
+
+it.each([
+  ['a field', () => vi.stubGlobal('document', { activeElement: { matches: () => true } })],
+  ['another view', (tell: ReturnType<typeof playedViews>['tell']) => tell('two', FOCUSED)],
+])('leaves the keyboard to %s that the user has clicked before the page is visible', (_, click) => {
+  onTestFinished(() => void vi.stubGlobal('document', { activeElement: null }));
+  const views = playedViews();
+  const { view, orders } = opened('https://a/', undefined, undefined, views);
+  view.focus();
+  click(views.tell);
+  view.lay(BOX);
+  expect(orders).toEqual(['create', 'setBounds']);
 });
 
 it('a page that another window has sent loads no more', () => {

@@ -12,6 +12,7 @@ import { areAlike } from '../../../../../src/shared/record-of.ts';
 import { within } from '../../../../../src/shared/timers.ts';
 import { shownValue } from '../../shown-value.ts';
 import type { KeptTab } from '../tabs/kept-tabs.ts';
+import { focusView, watchFields } from './focus-view.ts';
 import { changeBy, isBehind, NO_PAGE, type OutsidePage, type PageState } from './outside-page.ts';
 import { type RefusedLink, refusedLink, untried, withoutExtras } from './refusals.ts';
 
@@ -50,6 +51,8 @@ export function openOutsideView(ports: OutsideViewPorts) {
   let size = 1;
   let wantsKeyboard = false;
   let isPressed = false;
+  /** Returns true if the user has gone somewhere else since `focus` was called. */
+  let isUserElsewhere = () => false;
   let stopHearing = () => {};
 
   const become = (change: Partial<PageState>) => page.become({ ...page.now(), ...change });
@@ -64,6 +67,8 @@ export function openOutsideView(ports: OutsideViewPorts) {
     const failure = untried(url);
     become({ failure, isLoading: url !== '' && failure === null });
     stopHearing = browser.onEvent(event => {
+      // The user has clicked into another view, such as a file.
+      if (event.id !== id && event.type === 'focused') isUserElsewhere = () => true;
       if (event.id !== id) return;
       become(changeBy(event, page.now()));
       if ('signal' in event) void tellLink(refusedLink(event));
@@ -91,13 +96,15 @@ export function openOutsideView(ports: OutsideViewPorts) {
   function focus(onPicture = false) {
     wantsKeyboard = page.now().address !== '';
     isPressed = onPicture;
+    isUserElsewhere = watchFields();
     giveKeyboard();
   }
 
   function giveKeyboard() {
     if (!wantsKeyboard || !isAwake || !isLaid) return;
     wantsKeyboard = false;
-    order(browser.focus(id, isPressed));
+    const isWanted = () => isAwake && isLaid && !isUserElsewhere();
+    order(focusView(browser, id, { isPressed, isWanted }));
   }
 
   function drawAsLarge() {
