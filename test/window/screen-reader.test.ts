@@ -102,6 +102,8 @@ test('what is hidden tells no program its name or more, and takes no press that 
   expect(await window.page.value('document.title')).toBe('1');
   expect(named()).toBe('');
   window.show();
+  // A busy window host may otherwise get the press before it has shown the window.
+  await expect.poll(toldWindows).toBeGreaterThan(0);
   press();
   await expect.poll(window.page.title).toBe('2');
   window.destroy();
