@@ -190,8 +190,8 @@ export function heldConnection(
       noteInterruption(LOCKED);
     },
     /**
-     * Called at each lock. Clears the message about a problem, unless it says that this lock, or
-     * the cover before it, has interrupted connecting.
+     * Called at each lock. Clears the last error message. If this lock, or the cover before it, has
+     * interrupted connecting, the message about that stays, because the user hasn't seen it yet.
      */
     lock() {
       noteInterruption(LOCKED);

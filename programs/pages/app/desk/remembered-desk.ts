@@ -71,8 +71,8 @@ export function rememberDesk({
     });
 
   async function begin() {
-    // True if apps are open in windows of their own, because then only this page has reloaded. An
-    // empty page stays empty then: the user has closed its inner windows or moved them out.
+    // If apps are open in windows of their own, only this page has reloaded. If it was empty, it
+    // stays empty, because the user has closed its inner windows or moved them out.
     const isCleared = await elsewhere?.begin();
     if (desk.isNew && !isCleared) {
       const [earlier, answer] = await Promise.all([

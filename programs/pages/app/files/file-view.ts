@@ -25,7 +25,7 @@ interface FileViewPorts {
 
 export type FileView = ReturnType<typeof openFileView>;
 
-/** Colours of `look.css`. The view shows one of them until the file's page is painted. */
+/** Background colours of the view until the file's page is painted, the same as in `look.css`. */
 const [GROUND, PAPER] = ['#f5f2ec', '#ffffff'];
 /** After a view was closed, it still reports for this time which keys were pressed in it. */
 const LAST_KEYS_MS = 300;

@@ -98,7 +98,7 @@ export function recoveryWindows({
     // A lock mutes the pages that it hides.
     page.setMuted(false);
     showAndFocus(window);
-    // Otherwise the window's own page would get the focus, which is empty and below the document.
+    // Without this, the window's own page would get the focus. It is empty and below the document.
     page.focus();
   }
 

@@ -98,7 +98,7 @@ it.each([
   expect(scene.waits).toEqual([1200]);
 });
 
-/** The record of an accepted check that withdrew 1.1.0. */
+/** What the app stores after an update check that has withdrawn version 1.1.0. */
 const WITHDRAWS_UPDATE: AcceptedManifest = {
   manifestIssuedAtMs: 0,
   manifestDigest: 'a'.repeat(64),
